@@ -1,0 +1,74 @@
+#include "support/limits.hpp"
+
+#include <benchmark/benchmark.h>
+
+#include <vector>
+
+#include "common/vec.hpp"
+
+namespace vtr::bench {
+namespace {
+
+using V = Vec<double>;
+constexpr int chains = 7;  // of each kind; with the two constants they fill the sixteen registers
+constexpr int rounds = 8;
+
+void multiply_and_add(Index times) {
+    const V factor = in_register(V::broadcast(1)), term = in_register(V::zero());
+    std::array<V, chains> products, sums;
+    products.fill(factor);
+    sums.fill(factor);
+    for (Index i = 0; i < times; ++i) {
+        unroll<rounds * chains>([&](int step) VTR_INLINE_LAMBDA {
+            asm volatile("mulpd %2, %0\n\taddpd %3, %1"
+                         : "+x"(products[step % chains].parts), "+x"(sums[step % chains].parts)
+                         : "x"(factor.parts), "x"(term.parts));
+        });
+    }
+}
+
+constexpr int vectors_a_step = 8;
+
+std::vector<V> footprint(Index bytes) {
+    return std::vector<V>(round_up(bytes / sizeof(V), 2 * vectors_a_step), V::zero());
+}
+
+// step(i, i mod vectors_a_step) for each of so many vectors.
+VTR_INLINE void sweep(Index times, Index vectors, auto step) {
+    for (Index t = 0; t < times; ++t) {
+        for (Index i = 0; i < vectors; i += vectors_a_step) {
+            unroll<vectors_a_step>([&](int u) VTR_INLINE_LAMBDA { step(i + u, u); });
+        }
+        benchmark::ClobberMemory();
+    }
+}
+
+}  // namespace
+
+Limit multiply_add_peak(int lanes) {
+    return {"peak", "flop", 2.0 * rounds * chains * lanes, multiply_and_add};
+}
+
+Limit read_bandwidth(Index bytes) {
+    auto data = footprint(bytes);
+    const double work = data.size() * sizeof(V);
+    return {
+        "read", "B", work, [data = std::move(data)](Index times) {
+            const V* x = data.data();
+            std::array<V, vectors_a_step> sums{};
+            sweep(times, data.size(), [&](Index i, int u) VTR_INLINE_LAMBDA { sums[u] += x[i]; });
+            unroll<vectors_a_step>([&](int u) VTR_INLINE_LAMBDA { asm volatile("" ::"x"(sums[u].parts)); });
+        }};
+}
+
+Limit update_bandwidth(Index bytes) {
+    auto data = footprint(bytes);
+    const double work = data.size() * sizeof(V);
+    return {"update", "B", work, [data = std::move(data)](Index times) mutable {
+                const Index half = data.size() / 2;
+                V *x = data.data(), *y = x + half;
+                sweep(times, half, [=](Index i, int) VTR_INLINE_LAMBDA { y[i] += x[i]; });
+            }};
+}
+
+}  // namespace vtr::bench

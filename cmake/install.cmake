@@ -1,0 +1,18 @@
+include(CMakePackageConfigHelpers)
+
+set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/vtr)
+
+set_target_properties(vtr_ks PROPERTIES EXPORT_NAME vtr INSTALL_RPATH $ORIGIN)
+set_target_properties(vtr_core PROPERTIES EXPORT_NAME core)
+
+install(TARGETS vtr_ks vtr_core EXPORT vtr INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
+install(DIRECTORY include/vtr TYPE INCLUDE)
+install(EXPORT vtr NAMESPACE vtr:: FILE vtr-config.cmake DESTINATION ${package_folder})
+
+write_basic_package_version_file(vtr-config-version.cmake COMPATIBILITY SameMinorVersion)
+install(FILES ${PROJECT_BINARY_DIR}/vtr-config-version.cmake DESTINATION ${package_folder})
+
+# The pkg-config file finds everything from its own place, so `cmake --install --prefix` works.
+file(RELATIVE_PATH include_from_lib ${CMAKE_INSTALL_FULL_LIBDIR} ${CMAKE_INSTALL_FULL_INCLUDEDIR})
+configure_file(cmake/vtr.pc.in vtr.pc @ONLY)
+install(FILES ${PROJECT_BINARY_DIR}/vtr.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)

@@ -1,0 +1,29 @@
+// libvtr_core: the few services that the kernels import, in their plainest form.
+#include <unistd.h>
+#include <vtr/core.h>
+
+#include <mutex>
+
+namespace {
+constinit std::mutex global_lock;
+}
+
+void vtr_serv_lock() { global_lock.lock(); }
+
+void vtr_serv_unlock() { global_lock.unlock(); }
+
+int32_t vtr_serv_cpuhasjov() { return 0; }
+
+int32_t vtr_serv_get_microarchitecture() { return 0; }
+
+void vtr_serv_cache_info(vtr_cache_info* info) {
+    // Asking the processor is slow, in a virtual machine very slow, so it is asked once.
+    static const vtr_cache_info sizes = [] {
+        const auto first = static_cast<int32_t>(sysconf(_SC_LEVEL1_DCACHE_SIZE));
+        const auto second = static_cast<int32_t>(sysconf(_SC_LEVEL2_CACHE_SIZE));
+        return first > 0 && second > 0 ? vtr_cache_info{1, first, second, {}} : vtr_cache_info{};
+    }();
+    *info = sizes;
+}
+
+int32_t vtr_serv_check_ptr(const void* buffer, const char*) { return buffer == nullptr; }

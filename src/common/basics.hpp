@@ -1,0 +1,66 @@
+// What every file of the library needs: the index type, rounding of sizes, access to memory that may
+// be misaligned, and loops that unroll at compile time.
+#pragma once
+
+#include <vtr/types.h>
+
+#include <type_traits>
+#include <utility>
+
+// For the pieces of an inner loop, whose values must stay in registers.
+#define VTR_INLINE [[gnu::always_inline]] inline
+#define VTR_INLINE_LAMBDA __attribute__((always_inline))
+
+namespace vtr {
+
+using Index = vtr_int;
+
+// For value >= 0 and step > 0.
+constexpr Index round_down(Index value, Index step) { return value / step * step; }
+constexpr Index round_up(Index value, Index step) { return round_down(value + step - 1, step); }
+
+// The first address from `address` on that is a multiple of `alignment`, a power of two.
+template <class T>
+T* align_up(T* address, size_t alignment) {
+    return reinterpret_cast<T*>((reinterpret_cast<uintptr_t>(address) + alignment - 1) & -alignment);
+}
+
+// A caller's array may start at any byte, so its elements are read and written with `load` and
+// `store`, never through the pointer itself. On this processor that costs nothing.
+template <class T>
+struct [[gnu::packed, gnu::may_alias]] Unaligned {
+    T value;
+};
+
+template <class T>
+VTR_INLINE T load(const T* address) {
+    return reinterpret_cast<const Unaligned<T>*>(address)->value;
+}
+
+template <class T>
+VTR_INLINE void store(T* address, std::type_identity_t<T> value) {
+    reinterpret_cast<Unaligned<T>*>(address)->value = value;
+}
+
+// A value known at compile time, as an argument: `[&](auto i) { std::get<i>(...); }`.
+template <auto Value>
+using Constant = std::integral_constant<decltype(Value), Value>;
+
+// body(Constant<0>), ..., body(Constant<Count - 1>).
+template <int Count, class Body>
+VTR_INLINE constexpr void unroll(Body&& body) {
+    [&]<int... I>(std::integer_sequence<int, I...>) VTR_INLINE_LAMBDA { (body(Constant<I>{}), ...); }
+    (std::make_integer_sequence<int, Count>{});
+}
+
+// Turns a run-time value into a compile-time one: body(Constant<V>) for the V of the list that
+// equals `value`, or for the last of the list when none does.
+template <auto First, auto... Others, class Value, class Body>
+VTR_INLINE constexpr decltype(auto) with_constant(Value value, Body&& body) {
+    if constexpr (sizeof...(Others) > 0) {
+        if (value != First) return with_constant<Others...>(value, body);
+    }
+    return body(Constant<First>{});
+}
+
+}  // namespace vtr

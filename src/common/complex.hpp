@@ -1,0 +1,132 @@
+// The four element types and their arithmetic. A complex number is the plain pair of the public
+// headers, and its product is the textbook one: four rounded products and two rounded sums, with
+// none of the repairs of infinities that make std::complex slow.
+#pragma once
+
+#include <cmath>
+#include <concepts>
+
+#include "common/basics.hpp"
+#include "common/wide_range.hpp"
+
+namespace vtr {
+
+template <class T>
+concept RealElement = std::same_as<T, float> || std::same_as<T, double>;
+template <class T>
+concept ComplexElement = std::same_as<T, vtr_complex_float> || std::same_as<T, vtr_complex_double>;
+template <class T>
+concept Element = RealElement<T> || ComplexElement<T>;
+
+template <class T>
+inline constexpr bool is_complex = ComplexElement<T>;
+
+template <RealElement R>
+using Complex = std::conditional_t<std::same_as<R, float>, vtr_complex_float, vtr_complex_double>;
+template <Element T>
+using RealOf =
+    std::conditional_t<std::same_as<T, float> || std::same_as<T, vtr_complex_float>, float, double>;
+
+}  // namespace vtr
+
+// The operators stand beside their types, in the global namespace, so that every lookup finds them.
+// clang-format off
+template <vtr::ComplexElement C> VTR_INLINE constexpr C operator+(C a, C b) { return {a.re + b.re, a.im + b.im}; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr C operator-(C a, C b) { return {a.re - b.re, a.im - b.im}; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr C operator-(C a) { return {-a.re, -a.im}; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr C operator*(C a, vtr::RealOf<C> r) { return {a.re * r, a.im * r}; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr C operator*(vtr::RealOf<C> r, C a) { return a * r; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr C operator*(C a, C b) {
+    return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+}
+template <vtr::ComplexElement C> VTR_INLINE constexpr C& operator+=(C& a, C b) { return a = a + b; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr C& operator-=(C& a, C b) { return a = a - b; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr bool operator==(C a, C b) { return a.re == b.re && a.im == b.im; }
+// clang-format on
+
+namespace vtr {
+
+// A real number as an element of any type.
+template <Element T>
+constexpr T from_real(RealOf<T> value) {
+    if constexpr (is_complex<T>) {
+        return {value, 0};
+    } else {
+        return value;
+    }
+}
+
+template <Element T>
+inline constexpr T zero = from_real<T>(0);
+template <Element T>
+inline constexpr T one = from_real<T>(1);
+
+// -0 counts as zero; NaN is neither zero nor one.
+template <Element T>
+constexpr bool is_zero(T x) {
+    return x == zero<T>;
+}
+template <Element T>
+constexpr bool is_one(T x) {
+    return x == one<T>;
+}
+
+constexpr auto real_part(RealElement auto x) { return x; }
+constexpr auto real_part(ComplexElement auto x) { return x.re; }
+
+// Flips the sign bit of the imaginary part.
+constexpr auto conj(RealElement auto x) { return x; }
+template <ComplexElement C>
+constexpr C conj(C x) {
+    return {x.re, -x.im};
+}
+
+template <bool Conjugate, Element T>
+constexpr T conj_if(T x) {
+    return Conjugate ? conj(x) : x;
+}
+
+// An array of n complex numbers is an array of 2n reals.
+template <Element T>
+RealOf<T>* as_reals(T* x) {
+    return reinterpret_cast<RealOf<T>*>(x);
+}
+template <Element T>
+const RealOf<T>* as_reals(const T* x) {
+    return reinterpret_cast<const RealOf<T>*>(x);
+}
+
+// The two ways to finish x conj(d) / |d|^2. They differ in the last bit.
+enum class Division { twice, by_reciprocal };
+
+template <Division How, class Number, ComplexElement C>
+C quotient_in(C x, C d) {
+    using R = RealOf<C>;
+    const Number xr(x.re), xi(x.im), dr(d.re), di(d.im);
+    const Number re = xr * dr + xi * di, im = xi * dr - xr * di, norm = dr * dr + di * di;
+    if constexpr (How == Division::twice) {
+        return {R(double(re / norm)), R(double(im / norm))};
+    } else {
+        const Number reciprocal = Number(1) / norm;
+        return {R(double(re * reciprocal)), R(double(im * reciprocal))};
+    }
+}
+
+// x / d. A complex quotient follows the plain formula, with 53 bits and an exponent range in which
+// nothing but the result can overflow or underflow. A zero divisor gives infinities or NaN.
+template <Division How = Division::twice, Element T>
+T quotient(T x, T d) {
+    if constexpr (!is_complex<T>) {
+        return x / d;
+    } else if constexpr (std::same_as<RealOf<T>, float>) {
+        return quotient_in<How, double>(x, d);
+    } else {
+        if (squares_safely(x.re) & squares_safely(x.im) & squares_safely(d.re) & squares_safely(d.im))
+            [[likely]] {
+            return quotient_in<How, double>(x, d);
+        }
+        return quotient_in<How, WideRange>(x, d);
+    }
+}
+
+}  // namespace vtr

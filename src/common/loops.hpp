@@ -1,0 +1,68 @@
+// A loop over a vector and its remainder, written once. The caller's lambda receives a cursor and
+// does its loads and stores through it, so one body serves whole vectors and the last elements,
+// contiguous and strided operands:
+//
+//     for_each_vector<T>(n, [=](auto at) { at.store(y, at.load(y) + alpha * at.load(x)); });
+#pragma once
+
+#include "common/vec.hpp"
+#include "common/views.hpp"
+
+namespace vtr {
+
+// Elements index to index + Count - 1 of every operand, in the first lanes of a vector.
+template <int Count>
+struct Cursor {
+    static constexpr int count = Count;
+
+    Index index;
+
+    template <Element T>
+    VTR_INLINE Vec<T> load(const T* x) const {
+        return Vec<T>::template load<Count>(x + index);
+    }
+    template <class T>
+    VTR_INLINE auto load(Strided<T> x) const {
+        return Vec<std::remove_const_t<T>>::template gather<Count>([&](int i) { return x.at(index + i); });
+    }
+
+    template <Element T>
+    VTR_INLINE void store(T* x, Vec<T> value) const {
+        value.template store<Count>(x + index);
+    }
+    template <Element T>
+    VTR_INLINE void store(Strided<T> x, Vec<T> value) const {
+        value.template scatter<Count>([&](int i) { return x.at(index + i); });
+    }
+};
+
+// Covers elements 0 to n - 1 in ascending order: Unroll vectors a round, then single vectors, then
+// single elements. An operand that is written must not have step 0.
+template <Element T, int Unroll = 4, class Body>
+[[gnu::flatten]] VTR_INLINE void for_each_vector(Index n, Body body) {
+    constexpr int lanes = Vec<T>::lanes;
+    Index i = 0;
+    if constexpr (Unroll > 1) {
+        for (; i + Unroll * lanes <= n; i += Unroll * lanes) {
+            unroll<Unroll>([&](int u) VTR_INLINE_LAMBDA { body(Cursor<lanes>{i + u * lanes}); });
+        }
+    }
+    for (; i + lanes <= n; i += lanes) body(Cursor<lanes>{i});
+    if constexpr (lanes > 1) {
+        for (; i < n; ++i) body(Cursor<1>{i});
+    }
+}
+
+// The same one element at a time, each finished before the next is read: right for any step.
+template <class Body>
+[[gnu::flatten]] VTR_INLINE void for_each_element(Index n, Body body) {
+    for (Index i = 0; i < n; ++i) body(Cursor<1>{i});
+}
+
+// body(start, size) for the blocks of at most `block_size` that cover 0 to n - 1, in ascending order.
+template <class Body>
+VTR_INLINE void for_each_block(Index n, Index block_size, Body&& body) {
+    for (Index start = 0; start < n; start += block_size) body(start, std::min(block_size, n - start));
+}
+
+}  // namespace vtr

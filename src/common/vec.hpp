@@ -1,0 +1,251 @@
+// A 16-byte vector of any of the four element types, within SSE2, SSE3 and SSSE3. Its arithmetic
+// rounds exactly as the scalar arithmetic of complex.hpp does, so a loop gives the same bits whether
+// it takes its elements a vector at a time or one by one.
+#pragma once
+
+#include <tmmintrin.h>
+
+#include <array>
+
+#include "common/complex.hpp"
+
+namespace vtr {
+
+template <Element T>
+struct Vec {
+    using Value = T;
+    using Real = RealOf<T>;
+    using Register [[gnu::vector_size(16)]] = Real;
+    static constexpr int lanes = 16 / sizeof(T);
+
+    Register parts;  // the reals, in the order of memory
+
+    VTR_INLINE static Vec zero() { return {Register{}}; }
+
+    VTR_INLINE static Vec broadcast(T value) {
+        if constexpr (std::same_as<T, float>) return {Register{value, value, value, value}};
+        if constexpr (std::same_as<T, double>) return {Register{value, value}};
+        if constexpr (std::same_as<T, Complex<float>>)
+            return {Register{value.re, value.im, value.re, value.im}};
+        if constexpr (std::same_as<T, Complex<double>>) return {Register{value.re, value.im}};
+    }
+
+    // `value` in lane 0, +0 in the others.
+    VTR_INLINE static Vec first_lane(T value) {
+        if constexpr (is_complex<T>) {
+            return {Register{value.re, value.im}};
+        } else {
+            return {Register{value}};
+        }
+    }
+
+    // Reads Count elements at any address, and not a byte more. Fewer than `lanes` are repeated to
+    // fill the vector, so that the spare lanes raise no floating-point exception of their own.
+    template <int Count = lanes>
+    VTR_INLINE static Vec load(const T* address) {
+        constexpr int bytes = Count * sizeof(T);
+        static_assert(bytes == 4 || bytes == 8 || bytes == 16);
+        if constexpr (bytes == 16) return {Register(_mm_loadu_ps(reinterpret_cast<const float*>(address)))};
+        if constexpr (bytes == 8)
+            return {Register(_mm_set1_pd(vtr::load(reinterpret_cast<const double*>(address))))};
+        if constexpr (bytes == 4) return broadcast(vtr::load(address));
+    }
+
+    // For the library's own buffers: only an aligned vector can be the memory operand of an operation.
+    VTR_INLINE static Vec load_aligned(const T* address) {
+        return {Register(_mm_load_ps(reinterpret_cast<const float*>(address)))};
+    }
+
+    // Lane i from address_of(i), for i < Count; repeated as in `load`.
+    template <int Count = lanes, class AddressOf>
+    VTR_INLINE static Vec gather(AddressOf&& address_of) {
+        if constexpr (Count == 1) {
+            return load<1>(address_of(0));
+        } else if constexpr (lanes == 2) {
+            const auto half = [&](int i) {
+                return vtr::load(reinterpret_cast<const double*>(address_of(i)));
+            };
+            return {Register(__m128d{half(0), half(1)})};
+        } else {
+            const auto part = [&](int i) { return vtr::load(address_of(i % Count)); };
+            return {Register{part(0), part(1), part(2), part(3)}};
+        }
+    }
+
+    // Writes the first Count lanes at any address.
+    template <int Count = lanes>
+    VTR_INLINE void store(T* address) const {
+        constexpr int bytes = Count * sizeof(T);
+        static_assert(bytes == 4 || bytes == 8 || bytes == 16);
+        if constexpr (bytes == 16) _mm_storeu_ps(reinterpret_cast<float*>(address), __m128(parts));
+        if constexpr (bytes == 8) vtr::store(reinterpret_cast<double*>(address), __m128d(parts)[0]);
+        if constexpr (bytes == 4) vtr::store(address, parts[0]);
+    }
+
+    // Lane i to address_of(i), for i < Count.
+    template <int Count = lanes, class AddressOf>
+    VTR_INLINE void scatter(AddressOf&& address_of) const {
+        unroll<Count>([&](int i) VTR_INLINE_LAMBDA {
+            if constexpr (lanes == 1) {
+                store(address_of(i));
+            } else if constexpr (lanes == 2) {
+                vtr::store(reinterpret_cast<double*>(address_of(i)), __m128d(parts)[i]);
+            } else {
+                vtr::store(address_of(i), parts[i]);
+            }
+        });
+    }
+
+    VTR_INLINE T operator[](int lane) const {
+        if constexpr (is_complex<T>) {
+            return {parts[2 * lane], parts[2 * lane + 1]};
+        } else {
+            return parts[lane];
+        }
+    }
+
+    // The same 16 bytes as a vector of another type.
+    template <Element U>
+    VTR_INLINE Vec<U> as() const {
+        return {typename Vec<U>::Register(parts)};
+    }
+
+    VTR_INLINE friend Vec operator+(Vec a, Vec b) { return {a.parts + b.parts}; }
+    VTR_INLINE friend Vec operator-(Vec a, Vec b) { return {a.parts - b.parts}; }
+    VTR_INLINE friend Vec operator-(Vec a) { return {-a.parts}; }
+    VTR_INLINE friend Vec operator*(Vec a, Real factor) { return {a.parts * factor}; }
+    VTR_INLINE friend Vec operator*(Real factor, Vec a) { return {a.parts * factor}; }
+    VTR_INLINE Vec& operator+=(Vec other) { return *this = *this + other; }
+    VTR_INLINE Vec& operator-=(Vec other) { return *this = *this - other; }
+};
+
+// The reals of a and b, numbered on from a's first, in the order Picks.
+template <int... Picks, Element T>
+VTR_INLINE Vec<T> shuffle(Vec<T> a, Vec<T> b) {
+    return {__builtin_shufflevector(a.parts, b.parts, Picks...)};
+}
+
+// Every pair of neighbouring reals (re, im) rearranged alike: First and Second are 0 for re, 1 for im.
+template <int First, int Second, Element T>
+VTR_INLINE Vec<T> shuffle_pairs(Vec<T> x) {
+    if constexpr (sizeof(RealOf<T>) == 4) {
+        return shuffle<First, Second, First + 2, Second + 2>(x, x);
+    } else {
+        return shuffle<First, Second>(x, x);
+    }
+}
+
+// clang-format off
+template <Element T> VTR_INLINE Vec<T> duplicate_real(Vec<T> x) { return shuffle_pairs<0, 0>(x); }
+template <Element T> VTR_INLINE Vec<T> duplicate_imaginary(Vec<T> x) { return shuffle_pairs<1, 1>(x); }
+template <Element T> VTR_INLINE Vec<T> swap_parts(Vec<T> x) { return shuffle_pairs<1, 0>(x); }
+// clang-format on
+
+// (a.re - b.re, a.im + b.im)
+template <ComplexElement C>
+VTR_INLINE Vec<C> subtract_add(Vec<C> a, Vec<C> b) {
+    if constexpr (sizeof(RealOf<C>) == 4) {
+        return {_mm_addsub_ps(a.parts, b.parts)};
+    } else {
+        return {_mm_addsub_pd(a.parts, b.parts)};
+    }
+}
+
+// Real by real: (a.re b.re, a.im b.im) for complex lanes.
+template <Element T>
+VTR_INLINE Vec<T> multiply_parts(Vec<T> a, Vec<T> b) {
+    return {a.parts * b.parts};
+}
+
+// Flips the sign of each real whose counterpart in `signs` is -0.0; the others must be +0.0.
+template <Element T>
+VTR_INLINE Vec<T> flip_signs(Vec<T> x, Vec<T> signs) {
+    return {typename Vec<T>::Register(_mm_xor_ps(__m128(x.parts), __m128(signs.parts)))};
+}
+
+template <Element T>
+VTR_INLINE Vec<T> conj(Vec<T> x) {
+    if constexpr (is_complex<T>) {
+        return flip_signs(x, Vec<T>::broadcast({0.0, -0.0}));
+    } else {
+        return x;
+    }
+}
+
+template <bool Conjugate, Element T>
+VTR_INLINE Vec<T> conj_if(Vec<T> x) {
+    return Conjugate ? conj(x) : x;
+}
+
+template <Element T>
+VTR_INLINE Vec<T> operator*(Vec<T> a, Vec<T> b) {
+    if constexpr (is_complex<T>) {
+        return subtract_add(multiply_parts(a, duplicate_real(b)),
+                            multiply_parts(swap_parts(a), duplicate_imaginary(b)));
+    } else {
+        return multiply_parts(a, b);
+    }
+}
+
+// A factor that multiplies many vectors, with the lane moves of its side done once.
+template <Element T>
+class Multiplier {
+public:
+    Multiplier() = default;
+    VTR_INLINE explicit Multiplier(T factor) : Multiplier(Vec<T>::broadcast(factor)) {}
+    VTR_INLINE explicit Multiplier(Vec<T> factors) {
+        if constexpr (is_complex<T>) {
+            parts_ = {duplicate_real(factors), duplicate_imaginary(factors)};
+        } else {
+            parts_ = {factors};
+        }
+    }
+
+    VTR_INLINE Vec<T> operator*(Vec<T> x) const {
+        if constexpr (is_complex<T>) {
+            return subtract_add(multiply_parts(x, parts_[0]), multiply_parts(swap_parts(x), parts_[1]));
+        } else {
+            return multiply_parts(x, parts_[0]);
+        }
+    }
+
+private:
+    std::array<Vec<T>, is_complex<T> ? 2 : 1> parts_;
+};
+
+// Rows become columns in a square of `lanes` vectors.
+template <Element T>
+VTR_INLINE void transpose(std::array<Vec<T>, Vec<T>::lanes>& rows) {
+    if constexpr (Vec<T>::lanes == 2) {
+        const auto a = rows[0].template as<double>(), b = rows[1].template as<double>();
+        rows = {shuffle<0, 2>(a, b).template as<T>(), shuffle<1, 3>(a, b).template as<T>()};
+    } else if constexpr (Vec<T>::lanes == 4) {
+        const auto low01 = shuffle<0, 4, 1, 5>(rows[0], rows[1]),
+                   high01 = shuffle<2, 6, 3, 7>(rows[0], rows[1]);
+        const auto low23 = shuffle<0, 4, 1, 5>(rows[2], rows[3]),
+                   high23 = shuffle<2, 6, 3, 7>(rows[2], rows[3]);
+        rows = {shuffle<0, 1, 4, 5>(low01, low23), shuffle<2, 3, 6, 7>(low01, low23),
+                shuffle<0, 1, 4, 5>(high01, high23), shuffle<2, 3, 6, 7>(high01, high23)};
+    }
+}
+
+// Makes the compiler forget where a value came from. It would otherwise load it again for each use
+// in place of copying the register, and a loop that should wait for its multiplies waits for loads.
+template <Element T>
+VTR_INLINE Vec<T> in_register(Vec<T> x) {
+    asm("" : "+x"(x.parts));
+    return x;
+}
+
+// sum += a b, real by real, as exactly two instructions that the compiler can neither separate nor
+// spill around. `a` is consumed; b may stay in memory.
+template <Element T>
+VTR_INLINE void multiply_add(Vec<T>& sum, Vec<T> a, const Vec<T>& b) {
+    if constexpr (sizeof(RealOf<T>) == 4) {
+        asm("mulps %2, %1\n\taddps %1, %0" : "+x"(sum.parts), "+x"(a.parts) : "xm"(b.parts));
+    } else {
+        asm("mulpd %2, %1\n\taddpd %1, %0" : "+x"(sum.parts), "+x"(a.parts) : "xm"(b.parts));
+    }
+}
+
+}  // namespace vtr
