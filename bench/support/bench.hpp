@@ -14,7 +14,6 @@
 
 #include <algorithm>
 #include <functional>
-
 #include <random>
 #include <string>
 #include <vector>
@@ -59,7 +58,7 @@ struct Suite {
 };
 
 template <Element T>
-inline const std::string letter = std::string(1, "sdcz"[2 * is_complex<T> + std::same_as<RealOf<T>, double>]);
+inline const std::string letter = std::string(1, "sdcz"[precision_index<T>]);
 
 // body(T{}) for the four element types.
 void for_each_type(auto body) {

@@ -10,21 +10,19 @@ namespace vtr::bench {
 namespace {
 
 using V = Vec<double>;
-constexpr int chains = 7;  // of each kind; with the two constants they fill the sixteen registers
-constexpr int rounds = 8;
+constexpr int sums_at_once = 8, rounds = 8;
 
+// Each product goes straight into a sum, as in real work: the processor deals a stream of unrelated
+// multiplies and adds to its units less evenly.
 void multiply_and_add(Index times) {
     const V factor = in_register(V::broadcast(1)), term = in_register(V::zero());
-    std::array<V, chains> products, sums;
-    products.fill(factor);
-    sums.fill(factor);
+    std::array<V, sums_at_once> sums;
+    unroll<sums_at_once>([&](int s) VTR_INLINE_LAMBDA { sums[s] = in_register(V::zero()); });
     for (Index i = 0; i < times; ++i) {
-        unroll<rounds * chains>([&](int step) VTR_INLINE_LAMBDA {
-            asm volatile("mulpd %2, %0\n\taddpd %3, %1"
-                         : "+x"(products[step % chains].parts), "+x"(sums[step % chains].parts)
-                         : "x"(factor.parts), "x"(term.parts));
-        });
+        unroll<rounds * sums_at_once>(
+            [&](int step) VTR_INLINE_LAMBDA { multiply_add(sums[step % sums_at_once], term, factor); });
     }
+    unroll<sums_at_once>([&](int s) VTR_INLINE_LAMBDA { asm volatile("" ::"x"(sums[s].parts)); });
 }
 
 constexpr int vectors_a_step = 8;
@@ -46,7 +44,7 @@ VTR_INLINE void sweep(Index times, Index vectors, auto step) {
 }  // namespace
 
 Limit multiply_add_peak(int lanes) {
-    return {"peak", "flop", 2.0 * rounds * chains * lanes, multiply_and_add};
+    return {"peak", "flop", 2.0 * rounds * sums_at_once * lanes, multiply_and_add};
 }
 
 Limit read_bandwidth(Index bytes) {

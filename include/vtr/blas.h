@@ -7,4 +7,7 @@
 #ifndef VTR_BLAS_H
 #define VTR_BLAS_H
 
+#include <vtr/blas/gemm.h>
+#include <vtr/blas/gemm_kernels.h>
+
 #endif

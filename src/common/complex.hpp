@@ -21,11 +21,19 @@ concept Element = RealElement<T> || ComplexElement<T>;
 template <class T>
 inline constexpr bool is_complex = ComplexElement<T>;
 
+// Reals in one element.
+template <class T>
+inline constexpr int parts_of = is_complex<T> ? 2 : 1;
+
 template <RealElement R>
 using Complex = std::conditional_t<std::same_as<R, float>, vtr_complex_float, vtr_complex_double>;
 template <Element T>
 using RealOf =
     std::conditional_t<std::same_as<T, float> || std::same_as<T, vtr_complex_float>, float, double>;
+
+// T's place in the order s, d, c, z.
+template <Element T>
+inline constexpr int precision_index = 2 * is_complex<T> + std::same_as<RealOf<T>, double>;
 
 }  // namespace vtr
 

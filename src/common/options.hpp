@@ -24,6 +24,8 @@ constexpr Op read_op(const char* option) {
     return !is_complex<T> || is_letter(option, 'T') ? Op::transpose : Op::conjugate_transpose;
 }
 
+constexpr const char* letter_of(Op op) { return op == Op::none ? "N" : op == Op::transpose ? "T" : "C"; }
+
 constexpr Uplo read_uplo(const char* option) { return is_letter(option, 'U') ? Uplo::upper : Uplo::lower; }
 constexpr Diag read_diag(const char* option) { return is_letter(option, 'N') ? Diag::non_unit : Diag::unit; }
 constexpr Side read_side(const char* option) { return is_letter(option, 'L') ? Side::left : Side::right; }

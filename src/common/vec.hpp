@@ -125,6 +125,12 @@ VTR_INLINE Vec<T> shuffle(Vec<T> a, Vec<T> b) {
     return {__builtin_shufflevector(a.parts, b.parts, Picks...)};
 }
 
+// The integer shuffle, unlike the real one, needs no copy of its operand.
+template <int Lane>
+VTR_INLINE Vec<float> broadcast_lane(Vec<float> x) {
+    return {__m128(_mm_shuffle_epi32(__m128i(x.parts), Lane * 0x55))};
+}
+
 // Every pair of neighbouring reals (re, im) rearranged alike: First and Second are 0 for re, 1 for im.
 template <int First, int Second, Element T>
 VTR_INLINE Vec<T> shuffle_pairs(Vec<T> x) {
@@ -140,6 +146,16 @@ template <Element T> VTR_INLINE Vec<T> duplicate_real(Vec<T> x) { return shuffle
 template <Element T> VTR_INLINE Vec<T> duplicate_imaginary(Vec<T> x) { return shuffle_pairs<1, 1>(x); }
 template <Element T> VTR_INLINE Vec<T> swap_parts(Vec<T> x) { return shuffle_pairs<1, 0>(x); }
 // clang-format on
+
+// The complex numbers whose parts are in the first lanes of re and im.
+template <RealElement R>
+VTR_INLINE Vec<Complex<R>> complex_from_parts(Vec<R> re, Vec<R> im) {
+    if constexpr (sizeof(R) == 4) {
+        return shuffle<0, 4, 1, 5>(re, im).template as<Complex<R>>();
+    } else {
+        return shuffle<0, 2>(re, im).template as<Complex<R>>();
+    }
+}
 
 // (a.re - b.re, a.im + b.im)
 template <ComplexElement C>
@@ -177,6 +193,23 @@ VTR_INLINE Vec<T> conj_if(Vec<T> x) {
     return Conjugate ? conj(x) : x;
 }
 
+// The same for a choice made at run time, still without a branch in the loop.
+template <Element T>
+VTR_INLINE Vec<T> conj_if(bool conjugate, Vec<T> x) {
+    if constexpr (is_complex<T>) {
+        return flip_signs(x, Vec<T>::broadcast({0, conjugate ? RealOf<T>(-0.0) : 0}));
+    } else {
+        return x;
+    }
+}
+
+// The first `count` lanes of x, and +0 in the others whatever they held.
+template <RealElement R>
+VTR_INLINE Vec<R> first_lanes(Vec<R> x, int count) {
+    const __m128i kept = _mm_cmplt_epi32(_mm_setr_epi32(0, 4, 8, 12), _mm_set1_epi32(count * sizeof(R)));
+    return {typename Vec<R>::Register(_mm_and_ps(__m128(x.parts), __m128(kept)))};
+}
+
 template <Element T>
 VTR_INLINE Vec<T> operator*(Vec<T> a, Vec<T> b) {
     if constexpr (is_complex<T>) {
@@ -185,6 +218,13 @@ VTR_INLINE Vec<T> operator*(Vec<T> a, Vec<T> b) {
     } else {
         return multiply_parts(a, b);
     }
+}
+
+// sum + x y with the four products added one at a time: ((re + xr yr) - xi yi, (im + xr yi) + xi yr).
+template <ComplexElement C>
+VTR_INLINE Vec<C> add_product(Vec<C> sum, Vec<C> x, Vec<C> y) {
+    return subtract_add(sum + multiply_parts(duplicate_real(x), y),
+                        multiply_parts(duplicate_imaginary(x), swap_parts(y)));
 }
 
 // A factor that multiplies many vectors, with the lane moves of its side done once.
@@ -241,11 +281,13 @@ VTR_INLINE Vec<T> in_register(Vec<T> x) {
 // spill around. `a` is consumed; b may stay in memory.
 template <Element T>
 VTR_INLINE void multiply_add(Vec<T>& sum, Vec<T> a, const Vec<T>& b) {
+    auto total = sum.parts;  // an operand that is part of an array would pin the array to memory
     if constexpr (sizeof(RealOf<T>) == 4) {
-        asm("mulps %2, %1\n\taddps %1, %0" : "+x"(sum.parts), "+x"(a.parts) : "xm"(b.parts));
+        asm("mulps %2, %1\n\taddps %1, %0" : "+x"(total), "+x"(a.parts) : "xm"(b.parts));
     } else {
-        asm("mulpd %2, %1\n\taddpd %1, %0" : "+x"(sum.parts), "+x"(a.parts) : "xm"(b.parts));
+        asm("mulpd %2, %1\n\taddpd %1, %0" : "+x"(total), "+x"(a.parts) : "xm"(b.parts));
     }
+    sum.parts = total;
 }
 
 }  // namespace vtr

@@ -61,10 +61,22 @@ struct Operand {
         return op == Op::conjugate_transpose ? conj(value) : value;
     }
 
+    // Without the conjugation.
+    Strided<const T> column(Index j) const {
+        return op == Op::none ? Strided<const T>{stored.column(j), 1} : stored.row(j);
+    }
+    bool conjugated() const { return op == Op::conjugate_transpose; }
+
     // op(X) from its element (i, j) on.
     Operand block(Index i, Index j) const {
         return {op, op == Op::none ? stored.block(i, j) : stored.block(j, i)};
     }
 };
+
+// As entries receive it.
+template <Element T>
+Operand<T> read_operand(const char* option, const T* x, const Index* ld) {
+    return {read_op<T>(option), {x, *ld}};
+}
 
 }  // namespace vtr

@@ -25,7 +25,7 @@ using AllTypes = testing::Types<float, double, Complex<float>, Complex<double>>;
 // The one of four routines that belongs to T: pick<T>(vtr_blas_xsgemm, ..., vtr_blas_xzgemm).
 template <Element T>
 constexpr auto pick(auto s, auto d, auto c, auto z) {
-    return std::get<2 * is_complex<T> + std::same_as<RealOf<T>, double>>(std::tuple(s, d, c, z));
+    return std::get<precision_index<T>>(std::tuple(s, d, c, z));
 }
 // The one of two that belongs to T's precision.
 template <Element T>

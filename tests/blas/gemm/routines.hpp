@@ -1,0 +1,35 @@
+// The exported routines of the matrix product, by element type.
+#pragma once
+
+#include <vtr/blas.h>
+
+#include "support/environment.hpp"
+#include "support/products.hpp"
+
+// GEMM(x, _par) is vtr_blas_xdgemm_par where T is double.
+#define GEMM(prefix, suffix)                                                    \
+    pick<T>(vtr_blas_##prefix##sgemm##suffix, vtr_blas_##prefix##dgemm##suffix, \
+            vtr_blas_##prefix##cgemm##suffix, vtr_blas_##prefix##zgemm##suffix)
+
+namespace vtr::test {
+
+template <Element T>
+auto descriptor_of_row(int row) {
+    auto d = pick<T>(vtr_sgemm_descriptor{}, vtr_dgemm_descriptor{}, vtr_cgemm_descriptor{},
+                     vtr_zgemm_descriptor{});
+    EXPECT_EQ(GEMM(, _get_kernel)(row, &d), 0);
+    return d;
+}
+
+inline void for_each_row(auto body) {
+    for (const int row : {0, 1}) {
+        SCOPED_TRACE("kernel row " + std::to_string(row));
+        const PretendProcessor processor({.kernel_row = row});
+        body(row);
+    }
+}
+
+// Letters in both cases; an unknown one is the conjugate transpose.
+inline constexpr const char* all_ops[] = {"NN", "nT", "NC", "Tn", "tt", "TC", "CN", "ct", "Xc", "NX"};
+
+}  // namespace vtr::test

@@ -1,0 +1,25 @@
+#!/usr/bin/env bash
+# The README's example builds against an installed library, through pkg-config and through CMake.
+set -euo pipefail
+source=$1 build=$2
+work=$(mktemp -d)
+trap 'rm -r "$work"' EXIT
+cd "$work"
+
+cmake --install "$build" --prefix prefix >/dev/null
+sed -n '/^```c$/,/^```$/{/```/!p}' "$source/README.md" >example.c
+
+export PKG_CONFIG_PATH=$(dirname "$(find "$work" -name vtr.pc)")
+cc example.c $(pkg-config --cflags --libs vtr) -Wl,-rpath,"$(pkg-config --variable=libdir vtr)" -o example
+[[ $(./example) == "19 22 / 43 50" ]]
+
+cat >CMakeLists.txt <<'END'
+cmake_minimum_required(VERSION 3.25)
+project(example C)
+find_package(vtr REQUIRED)
+add_executable(example example.c)
+target_link_libraries(example vtr::vtr)
+END
+cmake -G Ninja -B with_cmake -DCMAKE_PREFIX_PATH="$work/prefix" >/dev/null
+cmake --build with_cmake >/dev/null
+[[ $(with_cmake/example) == "19 22 / 43 50" ]]
