@@ -20,6 +20,7 @@
 
 #include "common/complex.hpp"
 #include "support/limits.hpp"
+#include "support/routines.hpp"
 
 namespace vtr::bench {
 

@@ -9,5 +9,7 @@
 
 #include <vtr/blas/gemm.h>
 #include <vtr/blas/gemm_kernels.h>
+#include <vtr/blas/level1.h>
+#include <vtr/blas/level2.h>
 
 #endif

@@ -94,6 +94,22 @@ constexpr T conj_if(T x) {
     return Conjugate ? conj(x) : x;
 }
 
+template <Element T>
+constexpr T conj_if(bool conjugate, T x) {
+    return conjugate ? conj(x) : x;
+}
+
+// |re| + |im|
+inline auto magnitude(RealElement auto x) { return std::fabs(x); }
+inline auto magnitude(ComplexElement auto x) { return std::fabs(x.re) + std::fabs(x.im); }
+
+// The sum of x y, or of conj(x) y, from the sums of Re x y and Im x y.
+template <ComplexElement C>
+constexpr C join_sums(C by_real, C by_imaginary, bool conjugate) {
+    const C turned{-by_imaginary.im, by_imaginary.re};
+    return conjugate ? by_real - turned : by_real + turned;
+}
+
 // An array of n complex numbers is an array of 2n reals.
 template <Element T>
 RealOf<T>* as_reals(T* x) {

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 
 #include "common/loops.hpp"
 
@@ -64,10 +65,19 @@ struct Accumulators {
     }
 };
 
+// No fold: the caller gets the lanes.
+struct Apart {
+    VTR_INLINE static auto of(const auto& s) { return s; }
+};
+
 }  // namespace fold
 
 // Where the terms of an incomplete last step go.
-enum class Rest { after_fold, in_lanes };
+enum class Rest {
+    after_fold,  // one by one to the folded sum
+    in_lanes,    // to their own lanes
+    in_blocks,   // half a step, a quarter, ..., one vector, then single terms; each from lane 0 on
+};
 
 // Term i of the complete steps is added to lane i mod Lanes; the lanes start at +0.
 template <int Lanes, class FoldOfLanes = fold::InOrder, Rest WhereRestGoes = Rest::after_fold,
@@ -86,19 +96,36 @@ using RunningSum = SumRule<1>;
 // Vec<T> for the cursor's elements; it is called once for each element, in ascending order, so it may
 // store as well. `start` is what lane 0 holds before its first term.
 template <Element T, class Rule, size_t Count, class Terms>
-[[gnu::flatten]] VTR_INLINE std::array<T, Count> ordered_sums(Index n, Terms terms,
-                                                              std::array<T, Count> start = {}) {
+[[gnu::flatten]] VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Count> start = {}) {
     constexpr int width = std::min(Rule::lanes, Vec<T>::lanes);
     constexpr int vectors = Rule::lanes / width;
 
     std::array<std::array<Vec<T>, vectors>, Count> partial;
-    unroll<Count>([&](int s) VTR_INLINE_LAMBDA { partial[s] = {Vec<T>::first_lane(start[s])}; });
+    unroll<Count>([&](int s) VTR_INLINE_LAMBDA {
+        unroll<vectors>([&](int v) VTR_INLINE_LAMBDA {
+            partial[s][v] = v == 0 ? Vec<T>::first_lane(start[s]) : Vec<T>::zero();
+        });
+    });
 
+    constexpr int round =
+        Rule::lanes == 1 && Vec<T>::lanes > 1 ? Rule::step : std::max(Rule::step, 4 * width);
     Index i = 0;
-    for (; i + Rule::step <= n; i += Rule::step) {
-        unroll<Rule::step / width>([&](int v) VTR_INLINE_LAMBDA {
+    const auto add_block = [&](auto size) VTR_INLINE_LAMBDA {
+        unroll<size / width>([&](int v) VTR_INLINE_LAMBDA {
             const std::array<Vec<T>, Count> term = terms(Cursor<width>{i + v * width});
-            unroll<Count>([&](int s) VTR_INLINE_LAMBDA { partial[s][v % vectors] += term[s]; });
+            unroll<Count>([&](int s) VTR_INLINE_LAMBDA {
+                // Pinned, or g++ puts off all the additions of a round and spills their terms.
+                partial[s][v % vectors] = in_register(partial[s][v % vectors] + term[s]);
+            });
+        });
+        i += size;
+    };
+    while (i + round <= n) add_block(Constant<round>{});
+    while (Rule::step < round && i + Rule::step <= n) add_block(Constant<Rule::step>{});
+    if constexpr (Rule::rest == Rest::in_blocks) {
+        unroll<std::countr_zero(unsigned{Rule::step / width})>([&](auto halvings) VTR_INLINE_LAMBDA {
+            constexpr int size = Rule::step / 2 >> halvings;
+            if (i + size <= n) add_block(Constant<size>{});
         });
     }
 
@@ -118,7 +145,10 @@ template <Element T, class Rule, size_t Count, class Terms>
             });
         }
     }
-    std::array<T, Count> sums;
+    if constexpr (Rule::rest == Rest::in_blocks) {
+        while (i < n) add_term([&](int s) -> T& { return lanes[s][0]; });
+    }
+    std::array<decltype(Rule::Fold::of(lanes[0])), Count> sums;
     unroll<Count>([&](int s) VTR_INLINE_LAMBDA { sums[s] = Rule::Fold::of(lanes[s]); });
     if constexpr (Rule::rest == Rest::after_fold && Rule::step > 1) {
         while (i < n) add_term([&](int s) -> T& { return sums[s]; });

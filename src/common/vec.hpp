@@ -125,19 +125,24 @@ VTR_INLINE Vec<T> shuffle(Vec<T> a, Vec<T> b) {
     return {__builtin_shufflevector(a.parts, b.parts, Picks...)};
 }
 
-// The integer shuffle, unlike the real one, needs no copy of its operand.
+// Four-byte words A, B, C, D of x. The integer shuffle, unlike the real ones, needs no copy of its operand.
+template <int A, int B, int C, int D, Element T>
+VTR_INLINE Vec<T> shuffle_words(Vec<T> x) {
+    return {typename Vec<T>::Register(_mm_shuffle_epi32(__m128i(x.parts), _MM_SHUFFLE(D, C, B, A)))};
+}
+
 template <int Lane>
 VTR_INLINE Vec<float> broadcast_lane(Vec<float> x) {
-    return {__m128(_mm_shuffle_epi32(__m128i(x.parts), Lane * 0x55))};
+    return shuffle_words<Lane, Lane, Lane, Lane>(x);
 }
 
 // Every pair of neighbouring reals (re, im) rearranged alike: First and Second are 0 for re, 1 for im.
 template <int First, int Second, Element T>
 VTR_INLINE Vec<T> shuffle_pairs(Vec<T> x) {
     if constexpr (sizeof(RealOf<T>) == 4) {
-        return shuffle<First, Second, First + 2, Second + 2>(x, x);
+        return shuffle_words<First, Second, First + 2, Second + 2>(x);
     } else {
-        return shuffle<First, Second>(x, x);
+        return shuffle_words<2 * First, 2 * First + 1, 2 * Second, 2 * Second + 1>(x);
     }
 }
 
@@ -203,6 +208,29 @@ VTR_INLINE Vec<T> conj_if(bool conjugate, Vec<T> x) {
     }
 }
 
+// Every real without its sign.
+template <Element T>
+VTR_INLINE Vec<T> abs_parts(Vec<T> x) {
+    const auto signs = Vec<RealOf<T>>::broadcast(-0.0).parts;
+    return {typename Vec<T>::Register(_mm_andnot_ps(__m128(signs), __m128(x.parts)))};
+}
+
+// Lane by lane the larger (or smaller) of the two; `so_far` where x is NaN.
+template <bool Larger, RealElement R>
+VTR_INLINE Vec<R> extreme(Vec<R> x, Vec<R> so_far) {
+    if constexpr (sizeof(R) == 4) {
+        return {Larger ? _mm_max_ps(x.parts, so_far.parts) : _mm_min_ps(x.parts, so_far.parts)};
+    } else {
+        return {Larger ? _mm_max_pd(x.parts, so_far.parts) : _mm_min_pd(x.parts, so_far.parts)};
+    }
+}
+
+// The first two reals in double precision.
+template <Element T>
+VTR_INLINE Vec<double> to_double(Vec<T> x) {
+    return {_mm_cvtps_pd(x.parts)};
+}
+
 // The first `count` lanes of x, and +0 in the others whatever they held.
 template <RealElement R>
 VTR_INLINE Vec<R> first_lanes(Vec<R> x, int count) {
@@ -225,6 +253,18 @@ template <ComplexElement C>
 VTR_INLINE Vec<C> add_product(Vec<C> sum, Vec<C> x, Vec<C> y) {
     return subtract_add(sum + multiply_parts(duplicate_real(x), y),
                         multiply_parts(duplicate_imaginary(x), swap_parts(y)));
+}
+
+// (Re x) y and (Im x) y. A sum of products keeps them apart and needs no swaps; see join_sums.
+template <ComplexElement C>
+VTR_INLINE std::array<Vec<C>, 2> products_by_parts(Vec<C> x, Vec<C> y) {
+    return {multiply_parts(duplicate_real(x), y), multiply_parts(duplicate_imaginary(x), y)};
+}
+
+// Real numbers, from the first lanes of x, times complex ones.
+template <RealElement R>
+VTR_INLINE Vec<Complex<R>> operator*(Vec<R> x, Vec<Complex<R>> y) {
+    return multiply_parts(complex_from_parts(x, x), y);
 }
 
 // A factor that multiplies many vectors, with the lane moves of its side done once.

@@ -2,6 +2,8 @@
 // owns nothing. A view of `const T` only reads.
 #pragma once
 
+#include <algorithm>
+
 #include "common/options.hpp"
 
 namespace vtr {
@@ -30,6 +32,28 @@ Strided<T> strided(T* lowest, Index n, Index increment) {
     return {increment < 0 ? lowest - (n - 1) * increment : lowest, increment};
 }
 
+// As entries receive it.
+template <class T>
+Strided<T> read_vector(T* lowest, Index n, const Index* increment) {
+    return strided(lowest, std::max<Index>(n, 1), *increment);
+}
+
+// Element i of a vector that is a pointer or Strided.
+template <class T>
+VTR_INLINE T* element(T* x, Index i) {
+    return x + i;
+}
+template <class T>
+VTR_INLINE T* element(Strided<T> x, Index i) {
+    return x.at(i);
+}
+
+// body(vectors...), with pointers in place of the vectors if all their steps are 1.
+template <class... T>
+VTR_INLINE auto with_unit_steps(auto&& body, Strided<T>... vectors) {
+    return (... && (vectors.step == 1)) ? body(vectors.first...) : body(vectors...);
+}
+
 // A dense column-major matrix.
 template <class T>
 struct Matrix {
@@ -48,6 +72,50 @@ struct Matrix {
     // The matrix from element (i, j) on.
     Matrix block(Index i, Index j) const { return {at(i, j), ld}; }
     operator Matrix<const T>() const { return {data, ld}; }
+};
+
+// Rows `first` to end - 1.
+struct Rows {
+    Index first, end;
+
+    Index size() const { return end - first; }
+    Rows within(Rows limits) const { return {std::max(first, limits.first), std::min(end, limits.end)}; }
+};
+
+// Dense, packed and band storage all keep the stored part of a column in one piece, and this view
+// describes them all: row 0 of column j lies, or would lie, at j step + curve j (j + 1) / 2.
+template <class T>
+struct Columns {
+    T* data;
+    Index step, curve;
+    Rows all_rows;
+    Index above, below;  // column j has the rows j - above to j + below
+
+    static Columns dense(Index m, Index n, Matrix<T> a) { return {a.data, a.ld, 0, {0, m}, n, m}; }
+    static Columns band(Index m, Index below, Index above, Matrix<T> a) {
+        return {a.data + above, a.ld - 1, 0, {0, m}, above, below};
+    }
+
+    static Columns triangle(Uplo uplo, Index n, Matrix<T> a) { return dense(n, n, a).half(uplo); }
+    static Columns band_triangle(Uplo uplo, Index n, Index k, Matrix<T> a) {
+        return uplo == Uplo::upper ? band(n, 0, k, a) : band(n, k, 0, a);
+    }
+    static Columns packed_triangle(Uplo uplo, Index n, T* a) {
+        return uplo == Uplo::upper ? Columns{a, 0, 1, {0, n}, n, 0} : Columns{a, n, -1, {0, n}, 0, n};
+    }
+
+    T* column(Index j) const { return data + j * step + curve * (j * (j + 1) >> 1); }
+    std::remove_const_t<T> operator()(Index i, Index j) const { return load(column(j) + i); }
+    Rows rows(Index j) const { return Rows{j - above, j + below + 1}.within(all_rows); }
+
+    // The same storage with fewer elements: one triangle from its diagonal `innermost` on (0 is the
+    // main diagonal, 1 the next), or some rows.
+    Columns half(Uplo uplo, Index innermost = 0) const {
+        Columns part = *this;
+        (uplo == Uplo::upper ? part.below : part.above) = -innermost;
+        return part;
+    }
+    Columns only(Rows kept) const { return {data, step, curve, all_rows.within(kept), above, below}; }
 };
 
 // op(X) for a dense matrix X that is only read.

@@ -67,6 +67,9 @@ struct TestVector {
     T operator[](Index i) const { return storage[place(i)]; }
     void set(Index i, T value) { storage.set(place(i), value); }
 
+    // Elements `first` to first + count - 1, as callers pass them.
+    T* part(Index first, Index count) const { return data() + place(inc < 0 ? first + count - 1 : first); }
+
     bool gaps_intact() const {
         for (Index p = 0; p < storage.size(); ++p) {
             if (inc != 0 && p % inc != 0 && !same_bits(storage[p], filler<T>())) return false;

@@ -11,6 +11,13 @@ TestMatrix<T> integer_matrix(Index rows, Index columns, Random& random, size_t g
     return {rows, columns, [&](Index, Index) { return random.small_integer<T>(); }, gap};
 }
 
+// For the diagonal of a triangle: dividing by these is exact.
+template <Element T>
+T exact_divisor(Index i) {
+    const T divisors[] = {one<T>, number<T>(-2), is_complex<T> ? number<T>(0, 1) : -one<T>, number<T>(1, -1)};
+    return divisors[i % 4];
+}
+
 // An X for which op(X) is rows x columns.
 template <Element T>
 TestMatrix<T> operand_for(char op, Index rows, Index columns, auto value_at, size_t gap = 0) {

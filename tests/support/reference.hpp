@@ -9,7 +9,7 @@
 #include <limits>
 #include <random>
 
-#include "common/complex.hpp"
+#include "support/routines.hpp"
 
 template <vtr::ComplexElement C>
 std::ostream& operator<<(std::ostream& out, C x) {
@@ -21,17 +21,6 @@ namespace vtr::test {
 using RealTypes = testing::Types<float, double>;
 using ComplexTypes = testing::Types<Complex<float>, Complex<double>>;
 using AllTypes = testing::Types<float, double, Complex<float>, Complex<double>>;
-
-// The one of four routines that belongs to T: pick<T>(vtr_blas_xsgemm, ..., vtr_blas_xzgemm).
-template <Element T>
-constexpr auto pick(auto s, auto d, auto c, auto z) {
-    return std::get<precision_index<T>>(std::tuple(s, d, c, z));
-}
-// The one of two that belongs to T's precision.
-template <Element T>
-constexpr auto pick(auto in_single, auto in_double) {
-    return pick<T>(in_single, in_double, in_single, in_double);
-}
 
 // References compute in this type whatever the element type is.
 using Wide = std::complex<long double>;

@@ -8,16 +8,6 @@
 namespace vtr::blas {
 namespace {
 
-// x times a factor of type T; x is real or of type T itself.
-template <Element T, Element A>
-VTR_INLINE Vec<T> times(Vec<A> x, Vec<T> factor) {
-    if constexpr (std::same_as<A, T>) {
-        return x * factor;
-    } else {
-        return multiply_parts(complex_from_parts(x, x), factor);
-    }
-}
-
 // Each element of C receives its terms a(i, l) (b(l, j) alpha) one by one, in ascending l.
 template <Op OpA, Element T, Element A>
 void update_columns(const Product<T, A>& p) {
@@ -36,8 +26,8 @@ void update_columns(const Product<T, A>& p) {
                               VTR_INLINE_LAMBDA { factors[t] = Vec<T>::broadcast(p.b(l + t, j) * p.alpha); });
             for_each_vector<T, 2>(p.m, [=](auto at) {
                 Vec<T> sum = at.load(c);
-                unroll<count>(
-                    [&](int t) VTR_INLINE_LAMBDA { sum += times(at.load(column_of_a(l + t)), factors[t]); });
+                unroll<count>([&](int t)
+                                  VTR_INLINE_LAMBDA { sum += at.load(column_of_a(l + t)) * factors[t]; });
                 at.store(c, sum);
             });
         };
@@ -55,7 +45,7 @@ void form_dot_products(const Product<T, A>& p) {
             const Vec<T> factor = conj_if(p.b.conjugated(), at.load(b));
             std::array<Vec<T>, rows> terms;
             unroll<rows>([&](int r) VTR_INLINE_LAMBDA {
-                terms[r] = times(conj_if(p.a.conjugated(), at.load(p.a.stored.column(i + r))), factor);
+                terms[r] = conj_if(p.a.conjugated(), at.load(p.a.stored.column(i + r))) * factor;
             });
             return terms;
         });

@@ -60,7 +60,7 @@ void check_product(auto routine) {
 
 TYPED_TEST(Gemm, IsExactOnIntegers) {
     using T = TypeParam;
-    check_product<T>(GEMM(x, ));
+    check_product<T>(BLAS(x, gemm));
 }
 
 TYPED_TEST(ComplexGemm, ByThreeRealProducts) {
@@ -87,7 +87,7 @@ TYPED_TEST(Gemm, NanIsNeitherZeroNorOne) {
     for (const auto scalar : {&ProductCase<T>::alpha, &ProductCase<T>::beta}) {
         ProductCase<T> product("NN", {9, 5, 5});
         product.*scalar = poison<T>;
-        product.run(GEMM(x, ));
+        product.run(BLAS(x, gemm));
         EXPECT_TRUE(is_nan(product.c(0, 0)) && is_nan(product.c(8, 4)));
     }
 }
@@ -130,7 +130,7 @@ TYPED_TEST(Gemm, SumsInTheStatedOrderAtAnyAddress) {
                     for (Index s = 0; s < x->rows * x->columns; ++s)
                         x->set(s % x->rows, s / x->rows, p.random.template value<T>());
                 }
-                p.run(GEMM(x, ));
+                p.run(BLAS(x, gemm));
                 EXPECT_TRUE(has_elements(
                     p.c, [&](Index i, Index j) { return in_stated_order(p, i, j, d.mu, d.kb); }));
             }

@@ -6,18 +6,13 @@
 #include "support/environment.hpp"
 #include "support/products.hpp"
 
-// GEMM(x, _par) is vtr_blas_xdgemm_par where T is double.
-#define GEMM(prefix, suffix)                                                    \
-    pick<T>(vtr_blas_##prefix##sgemm##suffix, vtr_blas_##prefix##dgemm##suffix, \
-            vtr_blas_##prefix##cgemm##suffix, vtr_blas_##prefix##zgemm##suffix)
-
 namespace vtr::test {
 
 template <Element T>
 auto descriptor_of_row(int row) {
     auto d = pick<T>(vtr_sgemm_descriptor{}, vtr_dgemm_descriptor{}, vtr_cgemm_descriptor{},
                      vtr_zgemm_descriptor{});
-    EXPECT_EQ(GEMM(, _get_kernel)(row, &d), 0);
+    EXPECT_EQ(BLAS(, gemm_get_kernel)(row, &d), 0);
     return d;
 }
 

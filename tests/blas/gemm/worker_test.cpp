@@ -94,10 +94,10 @@ int32_t run_path(ProductCase<T>& p, int32_t path, auto d) {
     (p.transa == 'N' ? d.copyan : d.copyac)(&p.m, &p.k, p.a.data(), &p.a.ld, a.data(), &a_stride, &p.alpha);
     (p.transb == 'N' ? d.copybn : d.copybc)(&p.k, &p.n, p.b.data(), &p.b.ld, b.data(), &b_stride);
     const bool given_a = path & (8 | 16 | 64), given_b = path & (32 | 64);
-    return GEMM(x, _par)(&p.transa, &p.transb, &p.m, &p.n, &p.k, path == 64 ? nullptr : &p.alpha,
-                         given_a ? a.data() : p.a.data(), given_a ? &a_stride : &p.a.ld,
-                         given_b ? b.data() : p.b.data(), given_b ? &b_stride : &p.b.ld, &p.beta, p.c.data(),
-                         &p.c.ld, path, &d);
+    return BLAS(x, gemm_par)(&p.transa, &p.transb, &p.m, &p.n, &p.k, path == 64 ? nullptr : &p.alpha,
+                             given_a ? a.data() : p.a.data(), given_a ? &a_stride : &p.a.ld,
+                             given_b ? b.data() : p.b.data(), given_b ? &b_stride : &p.b.ld, &p.beta,
+                             p.c.data(), &p.c.ld, path, &d);
 }
 
 TYPED_TEST(Worker, TakesEveryPathOfItsRowAndRefusesOthers) {
@@ -109,7 +109,7 @@ TYPED_TEST(Worker, TakesEveryPathOfItsRowAndRefusesOthers) {
                 path == 0 || (std::has_single_bit(uint32_t(path)) && path & d.path_mask & 0x7e);
             for (const char* ops : {"NN", "CC"}) {
                 for (const Shape shape : {Shape{1, 1, 1}, Shape{21, 11, 7}, Shape{22, 9, 301}}) {
-                    GEMM(, _set_blks_size)(shape.k > 7 ? 16 : 5, 6, path < 8 ? 5 : 304, &d);
+                    BLAS(, gemm_set_blks_size)(shape.k > 7 ? 16 : 5, 6, path < 8 ? 5 : 304, &d);
                     ProductCase<T> product(ops, shape, number<T>(2, 1), number<T>(path == 64 ? 1 : 3));
                     ASSERT_EQ(run_path(product, path, d), !offered) << path;
                     ASSERT_TRUE(offered ? product.is_right()

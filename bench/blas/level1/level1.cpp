@@ -1,0 +1,43 @@
+#include <vtr/blas.h>
+
+#include "support/bench.hpp"
+
+namespace vtr::bench {
+namespace {
+
+const Index unit = 1;
+
+// call(n, x, y) works on `vectors` vectors, which together fit the first-level cache or no cache.
+template <Element T>
+void add_case(const std::string& name, Limit (*limit)(Index), int vectors, auto call) {
+    for (const auto& [where, bytes] :
+         {std::pair<std::string, Index>{"cache", 24 << 10}, {"memory", 256 << 20}}) {
+        add("level1/" + name + "/" + where, [=](Run& run) {
+            const Index n = bytes / vectors / sizeof(T);
+            auto values = random_values<T>(vectors * n);
+            run.against(limit(bytes), bytes, [&] { call(&n, values.data(), values.data() + n); });
+        });
+    }
+}
+
+const Suite suite([] {
+    for_each_type([]<class T>(T) {
+        add_case<T>(letter<T> + "axpy", update_bandwidth, 2, [](const Index* n, T* x, T* y) {
+            BLAS(x, axpy)(n, x, x, &unit, y, &unit);
+        });
+        add_case<T>(letter<T> + "dot", read_bandwidth, 2, [](const Index* n, T* x, T* y) {
+            if constexpr (is_complex<T>) {
+                T sum;
+                pick<T>(vtr_blas_cdotu, vtr_blas_zdotu)(&sum, n, x, &unit, y, &unit);
+            } else {
+                pick<T>(vtr_blas_xsdot, vtr_blas_xddot)(n, x, &unit, y, &unit);
+            }
+        });
+        add_case<T>("i" + letter<T> + "amax", read_bandwidth, 1, [](const Index* n, T* x, T*) {
+            BLAS(i, amax)(n, x, &unit);
+        });
+    });
+});
+
+}  // namespace
+}  // namespace vtr::bench
