@@ -11,5 +11,6 @@
 #include <vtr/blas/gemm_kernels.h>
 #include <vtr/blas/level1.h>
 #include <vtr/blas/level2.h>
+#include <vtr/blas/level3.h>
 
 #endif

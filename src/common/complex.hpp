@@ -136,6 +136,11 @@ C quotient_in(C x, C d) {
     }
 }
 
+template <Division How>
+[[gnu::noinline, gnu::cold]] Complex<double> quotient_of_extremes(Complex<double> x, Complex<double> d) {
+    return quotient_in<How, WideRange>(x, d);
+}
+
 // x / d. A complex quotient follows the plain formula, with 53 bits and an exponent range in which
 // nothing but the result can overflow or underflow. A zero divisor gives infinities or NaN.
 template <Division How = Division::twice, Element T>
@@ -149,7 +154,7 @@ T quotient(T x, T d) {
             [[likely]] {
             return quotient_in<How, double>(x, d);
         }
-        return quotient_in<How, WideRange>(x, d);
+        return quotient_of_extremes<How>(x, d);
     }
 }
 

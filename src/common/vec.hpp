@@ -293,6 +293,56 @@ private:
     std::array<Vec<T>, is_complex<T> ? 2 : 1> parts_;
 };
 
+// A divisor of many vectors. The results are those of `quotient`.
+template <Element T>
+class Divisor {
+public:
+    Divisor() = default;
+    explicit Divisor(T d) : value_(d) {
+        if constexpr (is_complex<T>) {
+            ordinary_ = squares_safely(d.re) && squares_safely(d.im);
+            const Complex<double> wide = ordinary_ ? Complex<double>{d.re, d.im} : one<Complex<double>>;
+            conjugate_ = Multiplier(conj(wide));
+            norm_ = wide.re * wide.re + wide.im * wide.im;
+        }
+    }
+
+    VTR_INLINE friend Vec<T> operator/(Vec<T> x, const Divisor& d) {
+        if constexpr (!is_complex<T>) {
+            return {x.parts / d.value_};
+        } else if constexpr (sizeof(T) == 8) {
+            if (!d.ordinary_) [[unlikely]]
+                return d.slowly(x);
+            const auto half = [&](Vec<T> v) {
+                return _mm_cvtpd_ps(d.divide(to_double(v).template as<Complex<double>>()).parts);
+            };
+            return {_mm_movelh_ps(half(x), half(shuffle_words<2, 3, 2, 3>(x)))};
+        } else {
+            const auto size = abs_parts(x).parts;
+            const auto safe = (size <= largest_safe) & ((size >= smallest_safe) | (size == 0));
+            if (!d.ordinary_ || _mm_movemask_pd(__m128d(safe)) != 3) [[unlikely]]
+                return d.slowly(x);
+            return d.divide(x);
+        }
+    }
+
+private:
+    VTR_INLINE Vec<Complex<double>> divide(Vec<Complex<double>> x) const {
+        return {(conjugate_ * x).parts / norm_};
+    }
+
+    [[gnu::noinline, gnu::cold]] Vec<T> slowly(Vec<T> x) const {
+        T results[Vec<T>::lanes];
+        for (int lane = 0; lane < Vec<T>::lanes; ++lane) results[lane] = quotient(x[lane], value_);
+        return Vec<T>::load(results);
+    }
+
+    Multiplier<Complex<double>> conjugate_;
+    double norm_;
+    T value_;
+    bool ordinary_;
+};
+
 // Rows become columns in a square of `lanes` vectors.
 template <Element T>
 VTR_INLINE void transpose(std::array<Vec<T>, Vec<T>::lanes>& rows) {

@@ -8,10 +8,12 @@
 
 namespace vtr {
 
+inline constexpr double smallest_safe = 0x1p-500, largest_safe = 0x1p500;
+
 // Whether products of two such numbers, their sums and the reciprocals of those fit a double.
 inline bool squares_safely(double x) {
     const double size = std::fabs(x);
-    return size <= 0x1p500 && (size >= 0x1p-500 || size == 0);
+    return size <= largest_safe && (size >= smallest_safe || size == 0);
 }
 
 class WideRange {

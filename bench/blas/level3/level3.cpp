@@ -1,0 +1,44 @@
+#include <vtr/blas.h>
+
+#include "support/bench.hpp"
+
+namespace vtr::bench {
+namespace {
+
+// call(n, a, b, c) on n x n matrices does so many times n^3 multiply-adds. A is close to the identity, so
+// that B stays of ordinary size however often it is multiplied.
+template <Element T>
+void add_case(const std::string& name, double terms, auto call) {
+    for (const Index n : {200, 1000}) {
+        add("level3/" + letter<T> + name + "/" + std::to_string(n), [=](Run& run) {
+            auto a = random_values<T>(n * n), b = random_values<T>(n * n), c = b;
+            for (Index i = 0; i < n * n; ++i) a[i] = i % (n + 1) == 0 ? one<T> : a[i] * RealOf<T>(1e-6);
+            run.against(peak<T>(), terms * flops_per_term<T> * n * n * n,
+                        [&] { call(&n, a.data(), b.data(), c.data()); });
+        });
+    }
+}
+
+const Suite suite([] {
+    for_each_type([]<class T>(T) {
+        for (const auto& [name, routine] : {std::pair{"trmm/", BLAS(x, trmm)}, {"trsm/", BLAS(x, trsm)}}) {
+            for (const char* letters : {"LN", "LT", "RN", "RT"}) {
+                add_case<T>(name + std::string(letters), 0.5, [=](const Index* n, T* a, T* b, T*) {
+                    routine(letters, "L", letters + 1, "N", n, n, &one<T>, a, n, b, n);
+                });
+            }
+        }
+        add_case<T>(is_complex<T> ? "hemm" : "symm", 1, [](const Index* n, T* a, T* b, T* c) {
+            pick<T>(vtr_blas_xssymm, vtr_blas_xdsymm, vtr_blas_xchemm, vtr_blas_xzhemm)(
+                "L", "U", n, n, &one<T>, a, n, b, n, &one<T>, c, n);
+        });
+        add_case<T>(is_complex<T> ? "herk" : "syrk", 0.5, [](const Index* n, T*, T* b, T* c) {
+            const RealOf<T> factor = 1;
+            pick<T>(vtr_blas_xssyrk, vtr_blas_xdsyrk, vtr_blas_xcherk, vtr_blas_xzherk)(
+                "U", "N", n, n, &factor, b, n, &factor, c, n);
+        });
+    });
+});
+
+}  // namespace
+}  // namespace vtr::bench

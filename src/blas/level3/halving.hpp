@@ -1,0 +1,67 @@
+// All of level 3 is one recursion. A triangle is two smaller triangles and a rectangle; the rectangle
+// goes to the matrix product, which so does nearly all the work, and in blocks as large as can be.
+#pragma once
+
+#include "blas/gemm/gemm.hpp"
+
+namespace vtr::blas {
+
+// Rows or columns `first` to first + size - 1.
+struct Range {
+    Index first, size;
+};
+
+// The cut falls between whole tiles.
+constexpr std::pair<Range, Range> halves(Range range) {
+    const Index size = round_up(range.size / 2, 8);
+    return {{range.first, size}, {range.first + size, range.size - size}};
+}
+
+// Visits the triangle of `range` as leaf(range) for pieces of the diagonal and rectangle(earlier, later)
+// for what lies between two pieces: after all of the earlier piece, and before all of the later one.
+// `ascending` says that the earlier piece has the lower indices.
+template <class Leaf, class Rectangle>
+void visit_triangle(Range range, Index leaf_size, bool ascending, const Leaf& leaf,
+                    const Rectangle& rectangle) {
+    if (range.size <= leaf_size) return leaf(range);
+    auto [earlier, later] = halves(range);
+    if (!ascending) std::swap(earlier, later);
+    visit_triangle(earlier, leaf_size, ascending, leaf, rectangle);
+    rectangle(earlier, later);
+    visit_triangle(later, leaf_size, ascending, leaf, rectangle);
+}
+
+// A product from one side mixes the "lines" of a matrix, rows from the left and columns from the right,
+// and leaves alone the `length` places along each.
+struct Lines {
+    Side side;
+    Index count, length;
+
+    static Lines of(Side side, Index m, Index n) {
+        return side == Side::left ? Lines{side, m, n} : Lines{side, n, m};
+    }
+
+    template <class T>
+    Matrix<T> from(Matrix<T> x, Index line) const {
+        return side == Side::left ? x.block(line, 0) : x.block(0, line);
+    }
+
+    // The block of `a` through which the lines `source` reach the lines `target`.
+    template <Element T>
+    Operand<T> coupling(Operand<T> a, Index source, Index target) const {
+        return side == Side::left ? a.block(target, source) : a.block(source, target);
+    }
+
+    // The lines `target` of c += alpha times the lines `source` of b, mixed by `block`.
+    template <Element T>
+    void add(T alpha, Operand<T> block, Matrix<const T> b, Range source, Matrix<T> c, Range target) const {
+        const Operand<T> lines{Op::none, from(b, source.first)};
+        if (side == Side::left) {
+            gemm<T>({target.size, length, source.size, alpha, block, lines, one<T>, from(c, target.first)});
+        } else {
+            gemm<T>({length, target.size, source.size, alpha, lines, block, one<T>, from(c, target.first)});
+        }
+    }
+};
+
+}  // namespace vtr::blas

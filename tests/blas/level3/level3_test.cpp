@@ -1,0 +1,229 @@
+#include <vtr/blas.h>
+
+#include "support/environment.hpp"
+#include "support/products.hpp"
+
+namespace vtr::test {
+namespace {
+
+template <class T>
+class Level3 : public testing::Test {};
+TYPED_TEST_SUITE(Level3, AllTypes);
+
+// body(order of the triangle, the other size); last without any memory.
+void for_each_size(auto body) {
+    for (Index order = 0; order <= 9; ++order) body(order, 1 + (order * 5) % 11);
+    for (const auto& [order, other] : {std::pair{17, 0}, {17, 4}, {33, 17}, {70, 9}, {270, 5}})
+        body(order, other);
+    const ShortOfMemory memory;
+    body(75, 9);
+}
+
+bool in_triangle(char uplo, Index i, Index j) { return uplo == 'U' ? i <= j : i >= j; }
+
+// Small integers in one triangle, diagonal(i) on its diagonal, and filler in the other.
+template <Element T>
+TestMatrix<T> triangle(char uplo, Index n, Random& random, auto diagonal) {
+    const auto value = [&](Index i, Index j) {
+        return i == j ? diagonal(i) : in_triangle(uplo, i, j) ? random.small_integer<T>() : filler<T>();
+    };
+    return {n, n, value, size_t(n % 3)};
+}
+
+// The product of a and b in the order that `side` says; the inner size is `order`.
+Wide from_side(char side, Index i, Index j, Index order, auto a, const auto& b) {
+    const auto other = [&](Index r, Index c) { return widen(b(r, c)); };
+    return side == 'L' ? inner_product(i, j, order, a, other) : inner_product(i, j, order, other, a);
+}
+
+TYPED_TEST(Level3, TriangularProductsAndTheSolvesThatUndoThem) {
+    using T = TypeParam;
+    Random random;
+    for_each_size([&](Index order, Index other) {
+        for (int variant = 0; variant < 24; ++variant) {
+            const char side = "Lr"[variant % 2], uplo = "Ul"[variant / 2 % 2], diag = "nU"[variant / 4 % 2],
+                       op = "NtC"[variant / 8];
+            const Index m = side == 'L' ? order : other, n = side == 'L' ? other : order;
+            SCOPED_TRACE(testing::Message() << side << uplo << op << diag << ' ' << m << " x " << n);
+            const auto a = triangle<T>(
+                uplo, order, random, [&](Index i) { return diag == 'U' ? poison<T> : exact_divisor<T>(i); });
+            const auto op_a = [&](Index i, Index j) {
+                return i == j && diag == 'U'                                     ? 1
+                       : in_triangle(uplo, op == 'N' ? i : j, op == 'N' ? j : i) ? a.wide(op, i, j)
+                                                                                 : 0;
+            };
+            const T alpha = (order + variant / 3) % 2 ? number<T>(2, 2) : one<T>,
+                    inverse = quotient(one<T>, alpha);
+            const auto old = integer_matrix<T>(m, n, random, order % 5), b = old;
+
+            BLAS(x, trmm)(&side, &uplo, &op, &diag, &m, &n, &alpha, a.data(), &a.ld, b.data(), &b.ld);
+            ASSERT_TRUE(has_elements(b, [&](Index i, Index j) {
+                return narrow<T>(widen(alpha) * from_side(side, i, j, order, op_a, old));
+            }));
+            if constexpr (!is_complex<T>) {
+                GuardedArray<T> packed(order * (order + 1) / 2, 0);
+                for (Index s = 0, place = 0; s < order * order; ++s) {
+                    if (in_triangle(uplo, s % order, s / order)) packed.set(place++, a(s % order, s / order));
+                }
+                const auto again = old;
+                pick<T>(vtr_blas_xsptrmm, vtr_blas_xdptrmm)(&side, &uplo, &op, &diag, &m, &n, &alpha,
+                                                            packed.data(), again.data(), &b.ld);
+                ASSERT_TRUE(has_elements(again, b));
+            }
+            BLAS(x, trsm)(&side, &uplo, &op, &diag, &m, &n, &inverse, a.data(), &a.ld, b.data(), &b.ld);
+            ASSERT_TRUE(has_elements(b, old));
+        }
+    });
+}
+
+TYPED_TEST(Level3, TriangularAlphaZeroReadsNothingAndInfinityStaysWhereItBelongs) {
+    using T = TypeParam;
+    Random random;
+    const Index m = 9, n = 21;
+    const auto a = triangle<T>('U', n, random, exact_divisor<T>);
+    for (const auto routine : {BLAS(x, trmm), BLAS(x, trsm)}) {
+        auto b = integer_matrix<T>(m, n, random);
+        for (Index i = 0; i < m; ++i) b.set(i, 14, number<T>(infinity));
+        routine("R", "U", "N", "N", &m, &n, &one<T>, a.data(), &a.ld, b.data(), &b.ld);
+        for (Index j = 0; j < 14; ++j) EXPECT_TRUE(std::isfinite(magnitude(b(0, j))));
+
+        routine("L", "U", "N", "N", &m, &n, &zero<T>, nullptr, &a.ld, b.data(), &b.ld);
+        EXPECT_TRUE(has_elements(b, [](Index, Index) { return zero<T>; }));
+    }
+}
+
+TYPED_TEST(Level3, NarrowPanelsOnTheRightKeepTheirOrder) {
+    using T = TypeParam;
+    Random random;
+    const Index m = 5, n = 7;
+    const auto value = [&](Index, Index) { return random.value<T>(); };
+    const TestMatrix<T> a(n, n, value), old(m, n, value), product = old, solved = old;
+    const T alpha = random.value<T>();
+    BLAS(x, trmm)("R", "L", "N", "N", &m, &n, &alpha, a.data(), &a.ld, product.data(), &old.ld);
+    EXPECT_TRUE(has_elements(product, [&](Index i, Index j) {
+        T sum = zero<T>;
+        for (Index k = j; k < n; ++k) sum += old(i, k) * (alpha * a(k, j));
+        return sum;
+    }));
+    BLAS(x, trsm)("R", "L", "N", "N", &m, &n, &alpha, a.data(), &a.ld, solved.data(), &old.ld);
+    EXPECT_TRUE(has_elements(solved, [&](Index i, Index j) {
+        T rest = alpha * old(i, j), sum = zero<T>;
+        for (Index k = n - 1; k > j; --k) rest -= a(k, j) * solved(i, k), sum += a(k, j) * solved(i, k);
+        return std::same_as<T, double> ? (alpha * old(i, j) - sum) * quotient(one<T>, a(j, j))
+                                       : quotient(rest, a(j, j));
+    }));
+}
+
+TEST(Ctrsm, DividesByASubnormalDiagonal) {
+    using C = Complex<float>;
+    const Index m = 1, n = 6;
+    const TestMatrix<C> a(n, n, [](Index i, Index j) { return number<C>(i == j ? 0x1p-140 : 0); });
+    const TestMatrix<C> b(m, n, [](Index, Index) { return number<C>(0x1p-139); });
+    vtr_blas_xctrsm("R", "U", "C", "N", &m, &n, &one<C>, a.data(), &a.ld, b.data(), &b.ld);
+    EXPECT_TRUE(has_elements(b, [](Index, Index) { return number<C>(2); }));
+}
+
+// F is the type of the factors that keep a matrix symmetric or Hermitian.
+template <Element T, Element F>
+struct SymmetryCheck {
+    static constexpr bool hermitian = !std::same_as<T, F>;
+    Random random;
+
+    static Wide mirror(Wide x) { return hermitian ? std::conj(x) : x; }
+    static Wide whole(const TestMatrix<T>& a, char uplo, Index i, Index j) {
+        if (i == j && hermitian) return real_part(a(i, i));
+        return in_triangle(uplo, i, j) ? widen(a(i, j)) : mirror(widen(a(j, i)));
+    }
+    TestMatrix<T> self_adjoint(char uplo, Index n) {
+        return triangle<T>(uplo, n, random,
+                           [&](Index i) { return number<T>(i % 5 - 2, hermitian ? nan : 1); });
+    }
+    template <Element U>
+    static void poison_if_zero(U factor, TestMatrix<T>& x) {
+        for (Index s = 0; is_zero(factor) && s < x.rows * x.columns; ++s)
+            x.set(s % x.rows, s / x.rows, filler<T>());
+    }
+
+    // body(uplo, first or second letter, alpha, beta)
+    static void for_each_variant(auto body) {
+        for (const auto& [alpha, beta] : {std::pair{2, 3}, {1, 0}, {0, 2}, {-1, 1}}) {
+            for (int variant = 0; variant < 4; ++variant) body("Ul"[variant % 2], variant < 2, alpha, beta);
+        }
+    }
+
+    void product(auto routine, Index order, Index other) {
+        for_each_variant([&](char uplo, bool left, int alpha_size, int beta_size) {
+            const T alpha = number<T>(alpha_size, alpha_size), beta = number<T>(beta_size, beta_size / 2);
+            const char side = left ? 'L' : 'r';
+            auto a = self_adjoint(uplo, order);
+            auto b = integer_matrix<T>(left ? order : other, left ? other : order, random),
+                 c = integer_matrix<T>(b.rows, b.columns, random);
+            const auto old_a = a, old_b = b, old = c;
+            poison_if_zero(alpha, a), poison_if_zero(alpha, b), poison_if_zero(beta, c);
+            routine(&side, &uplo, &b.rows, &b.columns, &alpha, a.data(), &a.ld, b.data(), &b.ld, &beta,
+                    c.data(), &c.ld);
+            ASSERT_TRUE(has_elements(
+                c,
+                [&](Index i, Index j) {
+                    const Wide sum = from_side(
+                        side, i, j, order, [&](Index r, Index s) { return whole(old_a, uplo, r, s); }, old_b);
+                    return narrow<T>(widen(alpha) * sum + widen(beta) * widen(old(i, j)));
+                }))
+                << side << uplo << order;
+        });
+    }
+
+    // call(uplo, trans, n, k, alpha, a, lda, b, ldb, beta, c, ldc)
+    template <Element Alpha>
+    void update(bool twice, auto call, Index n, Index k) {
+        for_each_variant([&](char uplo, bool plain, int alpha_size, int beta_size) {
+            const Alpha alpha = number<Alpha>(alpha_size, alpha_size);
+            const F beta = number<F>(beta_size, beta_size / 2);
+            const char op = plain ? 'N' : hermitian ? 'C' : 'T';
+            const auto value = [&](Index, Index) { return random.small_integer<T>(); };
+            auto a = operand_for<T>(op, n, k, value), b = twice ? operand_for<T>(op, n, k, value) : a,
+                 c = self_adjoint(uplo, n);
+            const auto old_a = a, old_b = b, old = c;
+            poison_if_zero(alpha, a), poison_if_zero(alpha, b), poison_if_zero(beta, c);
+            call(&uplo, &op, &n, &k, &alpha, a.data(), &a.ld, b.data(), &b.ld, &beta, c.data(), &c.ld);
+
+            const auto p = [&](Index i, Index j) {
+                return widen(alpha) * inner_product(
+                                          i, j, k, [&](Index r, Index l) { return old_a.wide(op, r, l); },
+                                          [&](Index l, Index s) { return mirror(old_b.wide(op, s, l)); });
+            };
+            ASSERT_TRUE(has_elements(c,
+                                     [&](Index i, Index j) {
+                                         if (!in_triangle(uplo, i, j) || (k == 0 && is_one(beta)))
+                                             return old(i, j);
+                                         return narrow<T>(p(i, j) + (twice ? mirror(p(j, i)) : 0) +
+                                                          widen(beta) * whole(old, uplo, i, j));
+                                     }))
+                << uplo << op << n;
+        });
+    }
+
+    void rank_k(auto routine, Index n, Index k) {
+        const auto without_b = [&](auto uplo, auto op, auto order, auto depth, auto alpha, auto a, auto lda,
+                                   auto, auto,
+                                   auto... rest) { routine(uplo, op, order, depth, alpha, a, lda, rest...); };
+        update<F>(false, without_b, n, k);
+    }
+};
+
+#define CHECK_SYMMETRY(p, kind, T, F)                                      \
+    TEST(Symmetric, p##kind) {                                             \
+        SymmetryCheck<T, F> check;                                         \
+        for_each_size([&](Index order, Index other) {                      \
+            check.product(vtr_blas_x##p##kind##mm, order, other);          \
+            check.rank_k(vtr_blas_x##p##kind##rk, order, other);           \
+            check.update<T>(true, vtr_blas_x##p##kind##r2k, order, other); \
+        });                                                                \
+        check.rank_k(vtr_blas_##p##kind##rk_pst, 37, 5);                   \
+    }
+VTR_FOR_SYMMETRIES(CHECK_SYMMETRY)
+
+TEST(Symmetric, OfOrderFour) { SymmetryCheck<double, double>().rank_k(vtr_blas_dsyrk_4k, 4, 13); }
+
+}  // namespace
+}  // namespace vtr::test
