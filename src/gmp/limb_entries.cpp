@@ -1,0 +1,48 @@
+// The exported operations on bare arrays of limbs.
+#include "gmp/number_theory.hpp"
+
+using namespace vtr;
+using namespace vtr::gmp;
+
+Limb VTR_MPN(add_1)(Limb* r, const Limb* a, int32_t n, Limb b) { return combine_limb<plus>(r, a, n, b); }
+Limb VTR_MPN(sub_1)(Limb* r, const Limb* a, int32_t n, Limb b) { return combine_limb<minus>(r, a, n, b); }
+Limb VTR_MPN(add_n)(Limb* r, const Limb* a, const Limb* b, int32_t n) { return combine<plus>(r, a, b, n); }
+Limb VTR_MPN(sub_n)(Limb* r, const Limb* a, const Limb* b, int32_t n) { return combine<minus>(r, a, b, n); }
+Limb VTR_MPN(addmul_1)(Limb* r, const Limb* a, int32_t n, Limb b) {
+    return combine_multiple<plus>(r, a, n, b);
+}
+Limb VTR_MPN(submul_1)(Limb* r, const Limb* a, int32_t n, Limb b) {
+    return combine_multiple<minus>(r, a, n, b);
+}
+int32_t VTR_MPN(cmp)(const Limb* a, const Limb* b, int32_t n) { return compare(a, b, n); }
+
+void VTR_MPN(mul_n)(Limb* r, const Limb* a, const Limb* b, int32_t n) { multiply(r, a, n, b, n); }
+void VTR_MPN(mul)(Limb* r, const Limb* a, int32_t an, const Limb* b, int32_t bn) {
+    multiply(r, a, an, b, bn);
+}
+Limb vtr_gmp_mpn_mul_basecase(Limb* r, const Limb* a, int32_t an, const Limb* b, int32_t bn) {
+    if (an <= 0 || bn <= 0) return 0;
+    multiply(r, a, an, b, bn);
+    return r[Index{an} + bn - 1];
+}
+
+Limb vtr_gmp_mpn_divmod_1(Limb* q, const Limb* a, int32_t n, Limb d) { return divide_by_limb(q, a, n, d); }
+Limb vtr_gmp_mpn_mod_1(const Limb* a, int32_t n, Limb d) { return divide_by_limb(nullptr, a, n, d); }
+int32_t vtr_gmp_mpn_incr_u(Limb* a, Limb increment) {
+    return combine_limb<plus>(a, a, most_limbs, increment), 1;
+}
+int32_t vtr_gmp_mpn_jacobi_base(Limb a, Limb b) { return a == 0 ? 0 : kronecker(a, b); }
+
+uint32_t vtr_gmp_vtr_gmp_scan0(const Limb* a, int32_t n, uint32_t from) {
+    return find_bit(View(a, n), 0, from);
+}
+uint32_t vtr_gmp_vtr_gmp_scan1(const Limb* a, int32_t n, uint32_t from) {
+    return find_bit(View(a, n), 1, from);
+}
+
+void vtr_gmp_mpl_add_ssaaaa(Limb* high, Limb* low, Limb a_high, Limb a_low, Limb b_high, Limb b_low) {
+    *high = a_high + b_high + overflows<plus>(a_low, b_low, low);
+}
+Limb vtr_gmp_mpl_umul_ppmm(Limb* high, Limb a, Limb b) {
+    return *high = high_limb(wide_product(a, b)), a * b;
+}

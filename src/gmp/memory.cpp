@@ -1,0 +1,109 @@
+// The hooks, their defaults, and the life of a record's block.
+#include "gmp/memory.hpp"
+
+#include <vtr/service.h>
+
+#include <cstring>
+
+using namespace vtr;
+using namespace vtr::gmp;
+
+namespace {
+
+struct {
+    vtr_gmp_allocate* allocate = vtr_gmp___gmp_default_allocate;
+    vtr_gmp_reallocate* reallocate = vtr_gmp___gmp_default_reallocate;
+    vtr_gmp_free* free = vtr_gmp___gmp_default_free;
+} constinit hooks;
+
+constinit void* temporary_block = nullptr;
+
+// What lies right in front of a default block.
+struct [[gnu::packed]] Prefix {
+    uint8_t offset;  // from the block of the memory service
+    uint64_t size;
+};
+constexpr size_t prefix_room = 64;
+
+Prefix* prefix_of(void* block) { return static_cast<Prefix*>(block) - 1; }
+
+// A cleared block of exactly so many limbs, with as many of the old ones as fit.
+bool replace_block(vtr_mpz* r, Index limbs) {
+    auto* block = limbs <= most_limbs ? static_cast<Limb*>(allocate_bytes(limbs * sizeof(Limb))) : nullptr;
+    if (!block) return false;
+    const Index kept = std::min<Index>(limbs, r->alloc);
+    std::fill(std::copy_n(r->limbs, kept, block), block + limbs, 0);
+    VTR_MPZ(clear)(r);
+    r->limbs = block, r->alloc = limbs;
+    return true;
+}
+
+}  // namespace
+
+void* gmp::allocate_bytes(size_t size) { return hooks.allocate(size); }
+void gmp::free_bytes(void* block, size_t size) { hooks.free(block, size); }
+bool gmp::grow(vtr_mpz* r, Index limbs) { return replace_block(r, std::max(limbs, least_limbs)); }
+
+void vtr_gmp___gmp_set_memory_functions(vtr_gmp_allocate* allocate, vtr_gmp_reallocate* reallocate,
+                                        vtr_gmp_free* free) {
+    hooks = {};
+    if (allocate) hooks.allocate = allocate;
+    if (reallocate) hooks.reallocate = reallocate;
+    if (free) hooks.free = free;
+}
+vtr_gmp_allocate* vtr_gmp___gmp_allocate_func_ptr() { return hooks.allocate; }
+vtr_gmp_reallocate* vtr_gmp___gmp_reallocate_func_ptr() { return hooks.reallocate; }
+vtr_gmp_free* vtr_gmp___gmp_free_func_ptr() { return hooks.free; }
+
+void* vtr_gmp___gmp_default_allocate(size_t size) {
+    size_t total;
+    if (__builtin_add_overflow(size, prefix_room + sizeof(Prefix), &total)) return nullptr;
+    auto* raw = static_cast<std::byte*>(vtr_serv_vtr_malloc(total, 32));
+    if (!raw) return nullptr;
+    *prefix_of(raw + prefix_room) = {prefix_room - sizeof(Prefix), size};
+    return raw + prefix_room;
+}
+
+void vtr_gmp___gmp_default_free(void* block, size_t) {
+    if (block) vtr_serv_vtr_free(reinterpret_cast<std::byte*>(prefix_of(block)) - prefix_of(block)->offset);
+}
+
+void* vtr_gmp___gmp_default_reallocate(void* block, size_t, size_t new_size) {
+    void* moved = vtr_gmp___gmp_default_allocate(new_size);
+    if (moved && block) {
+        std::memcpy(moved, block, std::min(size_t{prefix_of(block)->size}, new_size));
+        vtr_gmp___gmp_default_free(block, 0);
+    }
+    return moved;
+}
+
+void* vtr_gmp__imptmpmalloc(size_t size) { return temporary_block = vtr_gmp___gmp_default_allocate(size); }
+void vtr_gmp__imptmpfree() { vtr_gmp___gmp_default_free(std::exchange(temporary_block, nullptr), 0); }
+void vtr_gmp__imptmpmark() { vtr_gmp__imptmpfree(); }
+
+// Without memory the record is a zero that has no block yet.
+void VTR_MPZ(init2)(vtr_mpz* r, uint32_t bits) {
+    *r = {};
+    grow(r, limbs_for(bits));
+}
+void VTR_MPZ(init)(vtr_mpz* r) { VTR_MPZ(init2)(r, 0); }
+void VTR_MPZ(array_init)(vtr_mpz* first, uint64_t count, uint32_t bits) {
+    for (uint64_t i = 0; i < count; ++i) VTR_MPZ(init2)(first + i, bits);
+}
+void VTR_MPZ(clear)(vtr_mpz* r) {
+    if (r->limbs) free_bytes(r->limbs, r->alloc * sizeof(Limb));
+}
+void VTR_MPZ(swap)(vtr_mpz* a, vtr_mpz* b) { std::swap(*a, *b); }
+
+int32_t VTR_MPZ(realloc)(vtr_mpz* r, int32_t limbs) {
+    const Index n = std::max<Index>(limbs, least_limbs);
+    if (reserve(r, n)) std::fill(r->limbs + n, r->limbs + r->alloc, 0);
+    if (std::abs(r->size) > n) r->size = (r->size < 0 ? -1 : 1) * trimmed(r->limbs, n);
+    return 0;
+}
+
+void VTR_MPZ(realloc2)(vtr_mpz* r, uint32_t bits) {
+    const Index n = std::max<Index>(limbs_for(bits), 1);
+    if (std::abs(r->size) > n) std::fill_n(r->limbs, std::abs(std::exchange(r->size, 0)), 0);
+    if (std::max(n, least_limbs) != r->alloc) grow(r, n);
+}

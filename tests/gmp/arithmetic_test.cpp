@@ -1,0 +1,261 @@
+#include <numeric>
+
+#include "gmp/numbers.hpp"
+
+namespace vtr::test {
+namespace {
+
+std::vector<Small> small_values() {
+    std::vector<Small> values;
+    for (const Small size : {Small{1}, Small{2}, Small{3}, Small{12}, Small{1} << 31, (Small{1} << 32) - 1,
+                             Small{1} << 62, (Small{1} << 63) + 5}) {
+        values.push_back(size), values.push_back(-size);
+    }
+    for (const Small value :
+         {Small{0}, Small{1} << 64, -(Small{1} << 64), (Small{1} << 64) - 1, -(Small{3} << 100)})
+        values.push_back(value);
+    return values;
+}
+
+// The operation on fresh records, and with each operand as its result.
+void expect_binary(vtr_mpz_binary* operation, const Z& a, const Z& b, const Z& expected) {
+    Z first = a, second = b;
+    operation(first, first, b), operation(second, a, second);
+    EXPECT_EQ(result(operation, a, b), expected) << a << " and " << b;
+    EXPECT_TRUE(first == expected && second == expected) << a << " and " << b;
+}
+
+TEST_F(Integers, AgreeWithMachineIntegersForAllSigns) {
+    for (const Small x : small_values()) {
+        const Z a(x);
+        EXPECT_EQ(std::tuple(OF(neg, a), OF(abs, a), OF(com, a), OF(mul_2exp, a, 13)),
+                  std::tuple(Z(-x), Z(x < 0 ? -x : x), Z(~x), Z(x * 8192)));
+        EXPECT_EQ(std::pair(VTR_MPZ(get_si)(a), VTR_MPZ(fits_sint_p)(a)),
+                  std::pair(int32_t(x), int32_t(x == int32_t(x))));
+        EXPECT_EQ(VTR_MPZ(fits_ushort_p)(a), x == uint16_t(x));
+        for (const Small y : small_values()) {
+            const Z b(y);
+            expect_binary(VTR_MPZ(add), a, b, x + y);
+            expect_binary(VTR_MPZ(sub), a, b, x - y);
+            expect_binary(VTR_MPZ(and), a, b, x & y);
+            expect_binary(VTR_MPZ(ior), a, b, x | y);
+            expect_binary(VTR_MPZ(xor), a, b, x ^ y);
+            EXPECT_EQ(VTR_MPZ(cmp)(a, b), (x > y) - (x < y));
+            EXPECT_EQ(VTR_MPZ(divisible_p)(a, b), y == 0 ? x == 0 : x % y == 0);
+            Small product;
+            if (__builtin_mul_overflow(x, y, &product) || product >> 126 != product >> 127) continue;
+            expect_binary(VTR_MPZ(mul), a, b, product);
+            EXPECT_EQ(std::pair(OF(addmul, a, b), OF(submul, a, b)),
+                      std::pair(Z(12345 + product), Z(12345 - product)));
+            if (y == int32_t(y)) {
+                EXPECT_EQ(std::pair(OF(mul_si, a, y), VTR_MPZ(cmp_si)(a, y)),
+                          std::pair(Z(product), VTR_MPZ(cmp)(a, b)));
+            }
+            if (y != uint32_t(y)) continue;
+            EXPECT_EQ(std::tuple(OF(add_ui, a, y), OF(sub_ui, a, y), OF(ui_sub, y, a), OF(mul_ui, a, y),
+                                 OF(submul_ui, a, y)),
+                      std::tuple(Z(x + y), Z(x - y), Z(y - x), Z(product), Z(12345 - product)));
+            EXPECT_EQ(VTR_MPZ(congruent_ui_p)(a, 15, y), y == 0 ? x == 15 : (x - 15) % y == 0);
+        }
+    }
+}
+
+// `direction` is where a quotient that is not exact goes: down, toward zero or up.
+std::pair<Small, Small> divided(Small n, Small d, int direction) {
+    if (d == 0) return {0, 0};
+    const Small q = n / d + (n % d != 0 && ((n < 0) != (d < 0) ? -1 : 1) == direction ? direction : 0);
+    return {q, n - q * d};
+}
+
+#define CHECK_ROUNDING(x, direction)                                                                       \
+    for (const Small n : small_values()) {                                                                 \
+        for (const Small d : small_values()) {                                                             \
+            const auto [q, r] = divided(n, d, direction);                                                  \
+            Z a(n), b(d);                                                                                  \
+            expect_binary(VTR_MPZ(x##div_q), a, b, q);                                                     \
+            expect_binary(VTR_MPZ(x##div_r), a, b, r);                                                     \
+            if (d == uint32_t(d)) {                                                                        \
+                EXPECT_EQ(std::pair(OF(x##div_q_ui, a, d), OF(x##div_r_ui, a, d)), std::pair(Z(q), Z(r))); \
+                EXPECT_EQ(VTR_MPZ(x##div_ui)(a, d), uint32_t(r < 0 ? -r : r));                             \
+            }                                                                                              \
+            VTR_MPZ(x##div_qr)(b, a, a, b);                                                                \
+            EXPECT_EQ(std::pair(b, a), std::pair(Z(q), Z(r)));                                             \
+        }                                                                                                  \
+        for (const int k : {0, 1, 63, 64, 65, 120}) {                                                      \
+            const auto [q, r] = divided(n, Small{1} << k, direction);                                      \
+            EXPECT_EQ(std::pair(OF(x##div_q_2exp, Z(n), k), OF(x##div_r_2exp, Z(n), k)),                   \
+                      std::pair(Z(q), Z(r)));                                                              \
+            EXPECT_EQ(VTR_MPZ(divisible_2exp_p)(Z(n), k), r == 0);                                         \
+        }                                                                                                  \
+    }
+
+TEST_F(Integers, DivideWithEachRounding) {
+    CHECK_ROUNDING(f, -1)
+    CHECK_ROUNDING(t, 0)
+    CHECK_ROUNDING(c, 1)
+    expect_binary(VTR_MPZ(mod), Z(-7), Z(-5), 3);
+}
+
+TEST_F(Integers, HaveTheBitsOfTwosComplement) {
+    for (const Small x : small_values()) {
+        for (const uint32_t i : {0, 1, 2, 31, 63, 64, 65, 100, 101, 102, 125}) {
+            Z set(x), cleared(x);
+            VTR_MPZ(setbit)(set, i), VTR_MPZ(clrbit)(cleared, i);
+            EXPECT_EQ(std::pair(set, cleared), std::pair(Z(x | Small{1} << i), Z(x & ~(Small{1} << i))));
+            EXPECT_EQ(VTR_MPZ(tstbit)(Z(x), i), int(x >> i & 1));
+            const auto first = [&](int bit) {
+                for (uint32_t j = i; j < 128; ++j) {
+                    if ((x >> j & 1) == bit) return j;
+                }
+                return UINT32_MAX;
+            };
+            EXPECT_EQ(std::pair(VTR_MPZ(scan0)(Z(x), i), VTR_MPZ(scan1)(Z(x), i)),
+                      std::pair(first(0), first(1)));
+        }
+    }
+    EXPECT_EQ(VTR_MPZ(popcount)(Z(Small{7} << 63)), 3u);
+    EXPECT_EQ(std::pair(VTR_MPZ(hamdist)(Z(-1), Z(-8)), VTR_MPZ(hamdist)(Z(-1), Z(8))),
+              std::pair(3u, UINT32_MAX));
+}
+
+// A plain loop for short factors; for long ones, residues modulo two primes.
+testing::AssertionResult is_product(const Z& r, const Z& a, const Z& b) {
+    __extension__ using Wider = unsigned __int128;
+    if (Index{a.size} * b.size < 200'000) {
+        std::vector<vtr_limb> limbs(a.size + b.size);
+        for (int i = 0; i < a.size; ++i) {
+            Wider carry = 0;
+            for (int j = 0; j < b.size; ++j, carry >>= 64)
+                limbs[i + j] = carry += Wider{a.limbs[i]} * b.limbs[j] + limbs[i + j];
+            limbs[i + b.size] = carry;
+        }
+        Z expected;
+        expected.set_limbs(limbs, false);
+        return testing::AssertionResult(r == expected) << a.size << " x " << b.size;
+    }
+    for (const vtr_limb p : {0xffffffffffffffc5, 0x9e3779b97f4a7c55}) {
+        const auto residue = [&](const Z& x) {
+            Wider sum = 0;
+            for (int i = x.size; i-- > 0;) sum = (sum << 64 | x.limbs[i]) % p;
+            return sum;
+        };
+        if (residue(a) * residue(b) % p != residue(r))
+            return testing::AssertionFailure() << a.size << " x " << b.size;
+    }
+    return testing::AssertionSuccess();
+}
+
+TEST_F(Integers, MultiplyAndDivideAtEveryLength) {
+    std::vector<Index> sizes(60);
+    std::iota(sizes.begin(), sizes.end(), 1);
+    for (double size = 61; size < 17000; size *= 1.19) sizes.push_back(size);
+    for (const Index n : sizes) {
+        for (const Index m : {n, n + 1, n + n / 2 - 1, 2 * n + 3, n < 4000 ? 9 * n : 1}) {
+            const bool extreme = random.bits() % 2;
+            const Z a = random_number(random, n, extreme), b = random_number(random, m, extreme),
+                    product = OF(mul, a, b);
+            ASSERT_TRUE(is_product(product, a, b));
+            const Z rest = extreme ? OF(sub_ui, a, 1) : random_number(random, n - 1, true);
+            Z q, r;
+            VTR_MPZ(tdiv_qr)(q, r, OF(add, product, rest), a);
+            ASSERT_TRUE(q == b && r == rest) << m << " x " << n;
+        }
+        for (const Z& a : {random_number(random, n, true), OF(sub_ui, OF(mul_2exp, Z(1), 64 * n), 1)})
+            ASSERT_TRUE(is_product(OF(mul, a, a), a, a));
+    }
+}
+
+TEST_F(Integers, CorrectEveryEstimateOfAQuotientLimb) {
+    for (int round = 0; round < 30'000; ++round) {
+        const Z n = random_number(random, 2 + round % 6, true),
+                d = random_number(random, 1 + round % 4, true);
+        Z q, r;
+        VTR_MPZ(tdiv_qr)(q, r, n, d);
+        ASSERT_TRUE(r.size >= 0 && VTR_MPZ(cmp)(r, d) < 0 && OF(add, OF(mul, q, d), r) == n)
+            << n << " / " << d;
+    }
+}
+
+TEST(Limbs, CarryBorrowAndScan) {
+    vtr_limb a[] = {~0ull, ~0ull, ~0ull, ~0ull, 5}, r[10] = {}, high, low;
+    EXPECT_EQ(std::pair(VTR_MPN(add_1)(r, a, 4, 1), VTR_MPN(sub_1)(r, r, 0, 9)), std::pair(1ul, 9ul));
+    EXPECT_EQ(VTR_MPN(submul_1)(r, a, 5, 1), 1u);
+    EXPECT_EQ(VTR_MPN(add_n)(r, r, a, 5), 1u);
+    EXPECT_EQ(VTR_MPN(addmul_1)(r, a, 5, 3), 0u);
+    EXPECT_EQ(vtr_gmp_mpn_divmod_1(r, r, 5, 3), 0u);
+    EXPECT_EQ(VTR_MPN(cmp)(r, a, 5), 0);
+    EXPECT_EQ(vtr_gmp_mpn_mul_basecase(r, a + 4, 1, a, 2), 4u);
+    EXPECT_EQ(std::tuple(vtr_gmp_vtr_gmp_scan0(a, 2, 3), vtr_gmp_vtr_gmp_scan1(a, 5, 257),
+                         vtr_gmp_vtr_gmp_scan1(a, 5, 259)),
+              std::tuple(128u, 258u, UINT32_MAX));
+    vtr_gmp_mpn_incr_u(a, 2);
+    EXPECT_EQ(std::tuple(a[0], a[3], a[4]), std::tuple(1ul, 0ul, 6ul));
+    vtr_gmp_mpl_add_ssaaaa(&high, &low, 1, ~0ull, 2, 3);
+    EXPECT_EQ(std::pair(high, low), std::pair(4ul, 2ul));
+    EXPECT_EQ(vtr_gmp_mpl_umul_ppmm(&high, ~0ull, ~0ull), 1u);
+    EXPECT_EQ(high, ~1ull);
+}
+
+TEST_F(Integers, RecordsGrowAndShrinkAsTheirFieldsShow) {
+    Z a = random_number(random, 20, false, true), r;
+    EXPECT_EQ(r.alloc, 8);
+    VTR_MPZ(add)(r, a, a);
+    EXPECT_EQ(r.alloc, 21);
+    VTR_MPZ(realloc)(r, 10);
+    EXPECT_EQ(std::tuple(r.alloc, r.size, r.limbs[10]), std::tuple(21, -10, 0ul));
+    VTR_MPZ(realloc2)(r, 640);
+    EXPECT_EQ(std::pair(r.alloc, r.size), std::pair(10, -10));
+    VTR_MPZ(realloc2)(r, 576);
+    EXPECT_EQ(std::pair(r.alloc, r.size), std::pair(9, 0));
+}
+
+TEST(IntegerMemory, DefaultBlocksAreAlignedAndKeepTheirContents) {
+    auto* block = static_cast<char*>(vtr_gmp___gmp_allocate_func_ptr()(3));
+    std::strcpy(block, "ab");
+    block = static_cast<char*>(vtr_gmp___gmp_reallocate_func_ptr()(block, 0, 5000));
+    EXPECT_EQ(block, align_up(block, 32));
+    EXPECT_STREQ(block, "ab");
+    vtr_gmp___gmp_free_func_ptr()(block, 0);
+    EXPECT_TRUE(vtr_gmp__imptmpmalloc(10));
+    vtr_gmp__imptmpmark(), vtr_gmp__imptmpfree();
+}
+
+TEST_F(Integers, WithoutMemoryAResultIsRightOrUnchanged) {
+    const Z a = random_number(random, 30, false), b = random_number(random, 11, false, true),
+            large = random_number(random, 700, false);
+    const std::string digits(900, '7');
+    const std::function<void(Z&)> operations[] = {
+        [&](Z& r) { VTR_MPZ(mul)
+                    (r, large, large); },
+        [&](Z& r) { VTR_MPZ(fdiv_q)
+                    (r, a, b); },
+        [&](Z& r) { VTR_MPZ(gcdext)
+                    (r, r, r, a, b); },
+        [&](Z& r) { VTR_MPZ(powm_ui)
+                    (r, b, 77, a); },
+        [&](Z& r) { VTR_MPZ(root)
+                    (r, a, 3); },
+        [&](Z& r) { VTR_MPZ(bin_uiui)
+                    (r, 1500, 700); },
+        [&](Z& r) { VTR_MPZ(set_str)
+                    (r, digits.c_str(), 10); },
+        [&](Z& r) { VTR_MPZ(remove)
+                    (r, a, b); },
+    };
+    for (const auto& operation : operations) {
+        const Z expected = result(operation);
+        for (int64_t limit = 0, refused = 1; refused; ++limit) {
+            Z r(12345);
+            allowed = limit;
+            operation(r);
+            refused = std::exchange(allowed, INT64_MAX) < 0;
+            ASSERT_TRUE(r == expected ||
+                        (refused && r == Z(12345) && (limit == 0 || &operation != operations)))
+                << &operation - operations << ' ' << limit;
+        }
+    }
+    EXPECT_EQ(OF(pow_ui, large, UINT32_MAX), Z(12345));
+}
+
+}  // namespace
+}  // namespace vtr::test

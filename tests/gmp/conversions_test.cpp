@@ -1,0 +1,110 @@
+#include "gmp/numbers.hpp"
+
+namespace vtr::test {
+namespace {
+
+std::string text_of(const Z& a, int base) {
+    char* text = VTR_MPZ(get_str)(nullptr, base, a);
+    if (!text) return "null";
+    const std::string copy = text;
+    vtr_gmp___gmp_free_func_ptr()(text, copy.size() + 1);
+    return copy;
+}
+
+TEST_F(Integers, TextGoesThereAndBackInEveryBase) {
+    for (int base = 2; base <= 36; ++base) {
+        for (const Index digits : {1, 20, 64, 456, 457, 1300, 5000}) {
+            std::string text = "-1";
+            Z expected(-1);
+            for (Index i = 1; i < digits; ++i) {
+                const int digit = i / 300 % 3 == 1   ? 0
+                                  : i / 300 % 3 == 2 ? base - 1
+                                                     : random.between(0, base - 1);
+                text += char(digit < 10 ? '0' + digit : 'A' + digit - 10);
+                VTR_MPZ(mul_ui)(expected, expected, base), VTR_MPZ(sub_ui)(expected, expected, digit);
+            }
+            ASSERT_EQ(OF(set_str, text.c_str(), base), expected) << base << ' ' << digits;
+            ASSERT_EQ(text_of(expected, -base), text);
+            ASSERT_LE(VTR_MPZ(sizeinbase)(expected, base) - digits,
+                      std::has_single_bit(unsigned(base)) ? 0u : 1u);
+        }
+    }
+    EXPECT_EQ(text_of(Z(0), 0) + text_of(Z(5), 1) + text_of(Z(5), 37), "0nullnull");
+}
+
+TEST_F(Integers, ParsingKnowsPrefixesAndStopsAtWrongCharacters) {
+    const std::tuple<const char*, uint32_t, int, int> cases[] = {
+        {"  -0x1f ", 0, 0, -31}, {"+017", 0, 0, 15},    {"0", 0, 0, 0},     {"-", 10, 0, 0},
+        {"   ", 10, -1, 7},      {"-1 23", 10, -1, 23}, {"\t5", 10, -1, 5}, {"129", 8, -1, 0},
+        {"zZ", 100, 0, 3535},    {"000", 1, 0, 0}};
+    for (const auto& [text, base, answer, value] : cases) {
+        Z r(7);
+        EXPECT_EQ(VTR_MPZ(set_str)(r, text, base), answer) << text;
+        EXPECT_EQ(r, Z(value)) << text;
+    }
+}
+
+TEST_F(Integers, Streams) {
+    FILE* file = std::tmpfile();
+    const Z a = random_number(random, 30, false, true), num(-255), den(3);
+    const vtr_mpq q{num, den};
+    std::fputs(" \n", file);
+    const size_t written = VTR_MPZ(out_str)(file, 7, a);
+    std::fputs(",", file);
+    vtr_gmp___gmpq_out_str(file, 10, &q);
+    std::rewind(file);
+
+    Z r;
+    EXPECT_EQ(VTR_MPZ(inp_str)(r, file, 7), written + 2);
+    EXPECT_EQ(VTR_MPZ(inp_str)(r, file, 7), 0u);
+    EXPECT_EQ(r, a);
+    char rest[80];
+    EXPECT_STREQ(std::fgets(rest, sizeof rest, file), ",-00000000000000FF / 0000000000000003");
+    std::fclose(file);
+}
+
+TEST_F(Integers, Doubles) {
+    const std::pair<double, Small> rounded[] = {{0.5, 0},          {-0.75, -1}, {2.5, 2},
+                                                {-3.5, -4},        {1e-320, 0}, {0x1.8p100, Small{3} << 99},
+                                                {infinity, 12345}, {nan, 12345}};
+    for (const auto& [d, expected] : rounded) EXPECT_EQ(OF(set_d, d), Z(expected)) << d;
+
+    const Z odd(-(Small{1} << 80) + 1), huge = OF(mul_2exp, Z(1), 1024);
+    int32_t exponent;
+    EXPECT_EQ(std::pair(VTR_MPZ(get_d)(odd), VTR_MPZ(get_d)(huge)),
+              std::pair(-0x1.fffffffffffffp79, infinity));
+    EXPECT_EQ(VTR_MPZ(get_d_2exp)(&exponent, Z(-6)), -0.75);
+    EXPECT_EQ(exponent, 3);
+
+    const std::tuple<Z, double, int> compared[] = {{odd, -0x1.fffffffffffffp79, -1},
+                                                   {odd, -0x1p80, 1},
+                                                   {2, 2.5, -1},
+                                                   {3, 2.5, 1},
+                                                   {-4, -4.0, 0},
+                                                   {huge, 1e308, 1},
+                                                   {huge, infinity, -1},
+                                                   {0, nan, 0}};
+    for (const auto& [a, d, sign] : compared) EXPECT_EQ(VTR_MPZ(cmp_d)(a, d), sign) << d;
+}
+
+TEST_F(Integers, WordArrays) {
+    uint8_t bytes[4];
+    uint64_t count;
+    VTR_MPZ(export)(bytes, &count, -1, 2, 0, 4, Z(-0xabcdef));
+    EXPECT_TRUE(count == 2 && same_bits(bytes, {0x0d, 0xef, 0x0a, 0xbc}));
+    bytes[0] |= 0xf0;
+    EXPECT_EQ(OF(import, 2, -1, 2, 1, 4, +bytes), Z(0xabcdef));
+    EXPECT_EQ(OF(import, 2, 1, 2, -1, 0, +bytes), Z(0xeffdbc0a));
+    EXPECT_EQ(OF(import, 2, 1, 2, 1, 16, +bytes), Z(0));
+    EXPECT_EQ(OF(import, uint64_t{1} << 62, 1, 8, 1, 0, +bytes), Z(12345));
+
+    const Z a = random_number(random, 9, false);
+    for (const auto& [size, nails] : {std::pair{1, 7}, {3, 9}, {8, 0}, {20, 70}}) {
+        void* words = VTR_MPZ(export)(nullptr, &count, 1, size, -1, nails, a);
+        EXPECT_EQ(OF(import, count, 1, size, -1, nails, words), a);
+        vtr_gmp___gmp_free_func_ptr()(words, count * size);
+    }
+}
+
+}  // namespace
+}  // namespace vtr::test
