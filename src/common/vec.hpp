@@ -294,7 +294,7 @@ private:
 };
 
 // A divisor of many vectors. The results are those of `quotient`.
-template <Element T>
+template <Element T, Division How = Division::twice>
 class Divisor {
 public:
     Divisor() = default;
@@ -304,6 +304,7 @@ public:
             const Complex<double> wide = ordinary_ ? Complex<double>{d.re, d.im} : one<Complex<double>>;
             conjugate_ = Multiplier(conj(wide));
             norm_ = wide.re * wide.re + wide.im * wide.im;
+            if (How == Division::by_reciprocal) norm_ = 1 / norm_;
         }
     }
 
@@ -328,17 +329,18 @@ public:
 
 private:
     VTR_INLINE Vec<Complex<double>> divide(Vec<Complex<double>> x) const {
-        return {(conjugate_ * x).parts / norm_};
+        const auto scaled = (conjugate_ * x).parts;
+        return {How == Division::twice ? scaled / norm_ : scaled * norm_};
     }
 
     [[gnu::noinline, gnu::cold]] Vec<T> slowly(Vec<T> x) const {
         T results[Vec<T>::lanes];
-        for (int lane = 0; lane < Vec<T>::lanes; ++lane) results[lane] = quotient(x[lane], value_);
+        for (int lane = 0; lane < Vec<T>::lanes; ++lane) results[lane] = quotient<How>(x[lane], value_);
         return Vec<T>::load(results);
     }
 
     Multiplier<Complex<double>> conjugate_;
-    double norm_;
+    double norm_;  // or its reciprocal
     T value_;
     bool ordinary_;
 };

@@ -1,0 +1,3 @@
+#include "spblas/entries.hpp"
+
+VTR_FOR_SPARSE_WIDTHS(DEFINE_KERNELS, s, REAL, float)
