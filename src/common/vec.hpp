@@ -162,6 +162,16 @@ VTR_INLINE Vec<Complex<R>> complex_from_parts(Vec<R> re, Vec<R> im) {
     }
 }
 
+// The same from the other lanes.
+template <RealElement R>
+VTR_INLINE Vec<Complex<R>> complex_from_last_parts(Vec<R> re, Vec<R> im) {
+    if constexpr (sizeof(R) == 4) {
+        return shuffle<2, 6, 3, 7>(re, im).template as<Complex<R>>();
+    } else {
+        return shuffle<1, 3>(re, im).template as<Complex<R>>();
+    }
+}
+
 // (a.re - b.re, a.im + b.im)
 template <ComplexElement C>
 VTR_INLINE Vec<C> subtract_add(Vec<C> a, Vec<C> b) {

@@ -8,6 +8,13 @@
 
 namespace vtr::test {
 
+// Sweeps over thousands of sizes take only some under the sanitizers.
+#ifdef __SANITIZE_ADDRESS__
+inline constexpr bool is_sanitized = true;
+#else
+inline constexpr bool is_sanitized = false;
+#endif
+
 // Test programs define the processor queries themselves and answer from here.
 struct Processor {
     int32_t kernel_row = 0;

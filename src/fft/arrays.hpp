@@ -1,0 +1,94 @@
+// Statuses, memory, and the plain operations on arrays that the transforms and their users share.
+#pragma once
+
+#include <cstring>
+#include <memory>
+
+#include "common/loops.hpp"
+#include "service/allocator.hpp"
+
+namespace vtr::fft {
+
+enum Status : int32_t {
+    FFT_STATUS_OK = 0,
+    FFT_STATUS_BAD_LENGTH = -6,
+    FFT_STATUS_NULL_POINTER = -8,
+    FFT_STATUS_NO_MEMORY = -9,
+    FFT_STATUS_BAD_ORDER = -15,
+    FFT_STATUS_BAD_FLAG = -16,
+    FFT_STATUS_WRONG_KIND = -17,
+};
+
+// A block at a multiple of 32; null for a size below 1.
+inline void* fft_malloc(Index bytes) { return bytes > 0 ? serv_malloc_aligned32(bytes) : nullptr; }
+inline void fft_free(void* block) { serv_free_aligned32(block); }
+
+struct Free {
+    void operator()(const void* block) const { fft_free(const_cast<void*>(block)); }
+};
+template <class T>
+using Owned = std::unique_ptr<T, Free>;
+
+// Null when memory is short.
+template <class T>
+Owned<T[]> make_table(Index count) {
+    return Owned<T[]>(static_cast<T*>(fft_malloc(count * sizeof(T))));
+}
+
+// body() if the arrays are there and have n >= 1 elements.
+Status checked(Index n, auto body, const auto*... arrays) {
+    if ((... || !arrays)) return FFT_STATUS_NULL_POINTER;
+    if (n < 1) return FFT_STATUS_BAD_LENGTH;
+    body();
+    return FFT_STATUS_OK;
+}
+
+template <class T>
+Status zero_array(T* x, Index n) {
+    return checked(
+        n, [=] { std::memset(x, 0, n * sizeof(T)); }, x);
+}
+
+inline Status fft_copy_bytes(const void* from, void* to, Index n) {
+    return checked(
+        n, [=] { std::memcpy(to, from, n); }, from, to);
+}
+
+// A factor of one touches nothing, and one of zero writes +0 whatever was there.
+template <RealElement R>
+Status scale_array(R factor, R* x, Index n) {
+    if (factor == 0) return zero_array(x, n);
+    return checked(
+        n,
+        [=] { for_each_vector<R>(factor == 1 ? 0 : n, [=](auto at) { at.store(x, at.load(x) * factor); }); },
+        x);
+}
+
+// In these the result may replace an operand.
+template <ComplexElement C>
+Status copy_conjugates(const C* from, C* to, Index n) {
+    return checked(
+        n, [=] { for_each_vector<C>(n, [=](auto at) { at.store(to, conj(at.load(from))); }); }, from, to);
+}
+template <ComplexElement C>
+Status multiply_arrays(const C* a, const C* b, C* to, Index n) {
+    return checked(
+        n, [=] { for_each_vector<C>(n, [=](auto at) { at.store(to, at.load(a) * at.load(b)); }); }, a, b, to);
+}
+template <ComplexElement C>
+Status multiply_into(const C* a, C* b, Index n) {
+    return multiply_arrays(a, b, b, n);
+}
+
+inline Status fft_zero_bytes(void* x, Index n) { return zero_array(static_cast<char*>(x), n); }
+
+#define VTR_NAME_ARRAY_OPERATIONS(p, R)                                            \
+    inline constexpr auto fft_zero_real_##p = zero_array<R>;                       \
+    inline constexpr auto fft_zero_complex_##p = zero_array<Complex<R>>;           \
+    inline constexpr auto fft_scale_##p = scale_array<R>;                          \
+    inline constexpr auto fft_copy_conj_complex_##p = copy_conjugates<Complex<R>>; \
+    inline constexpr auto fft_complex_multiply_##p = multiply_arrays<Complex<R>>;  \
+    inline constexpr auto fft_complex_multiply_inplace_##p = multiply_into<Complex<R>>;
+VTR_FOR_REAL_PRECISIONS(VTR_NAME_ARRAY_OPERATIONS)
+
+}  // namespace vtr::fft

@@ -1,0 +1,3 @@
+#include "fft/long_codelets/part.hpp"
+
+template vtr::fft::ComplexCodelet<double> vtr::fft::find_long_codelet<3>(Index);

@@ -1,0 +1,83 @@
+// An even number of reals is half as many complex numbers, whose spectrum Z holds those of the even and of
+// the odd values. With h = n / 2 and t(k) = (1 - i exp(-2 pi i k / n)) / 2,
+//
+//     X(k) = b + (a - b) t(k),   X(h - k) = conj(a - (a - b) t(k)),   where a = Z(k) and b = conj Z(h - k),
+//
+// and the same with conj t(k) leads back. An odd number of reals is transformed as complex numbers.
+#include "fft/transforms.hpp"
+
+namespace vtr::fft {
+namespace {
+
+// For 0 < k < h. Element k of `from`, `to` and `twiddles` has the index k - 1.
+template <Direction Way, ComplexElement C>
+void mix_mirror_images(Index h, const C* from, C* to, const C* twiddles, RealOf<C> factor) {
+    const Strided<const C> from_end{from + h - 2, -1};
+    const Strided<C> to_end{to + h - 2, -1};
+    for_each_vector<C, 2>(h / 2, [=](auto at) {
+        const Vec<C> a = at.load(from), b = conj(at.load(from_end));
+        const Vec<C> d = (a - b) * conj_if<Way == Direction::backward>(at.load(twiddles));
+        at.store(to, (b + d) * factor);
+        at.store(to_end, conj(a - d) * factor);
+    });
+}
+
+}  // namespace
+
+template <RealElement R>
+Status RealTransform<R>::prepare(Index n) {
+    n_ = n;
+    for (const Direction direction : {Direction::forward, Direction::backward})
+        codelets_[int(direction)] = find_real_codelet<R>(n, direction);
+    if (codelets_[0]) return FFT_STATUS_OK;
+    if (const Status status = complex_.prepare(complex_length()); status != FFT_STATUS_OK || n % 2)
+        return status;
+
+    if (!(twiddles_ = make_table<C>(n / 4))) return FFT_STATUS_NO_MEMORY;
+    for (Index k = 1; k <= n / 4; ++k) {
+        const Root w = unit_root(k, n);
+        twiddles_[k - 1] = rounded<R>({(1 - w.sine) / 2, -w.cosine / 2});
+    }
+    return FFT_STATUS_OK;
+}
+
+template <RealElement R>
+void RealTransform<R>::run(const R* in, R* out, Direction direction, Layout layout, R scale,
+                           void* work) const {
+    if (codelets_[0]) return codelets_[int(direction)](in, out, scale, layout);
+    const Spectrum spectrum{n_, layout};
+    const Index h = n_ / 2;
+    C* z = static_cast<C*>(work);
+    void* rest = static_cast<std::byte*>(work) + numbers_bytes();
+
+    if (direction == Direction::forward) {
+        C* pairs = reinterpret_cast<C*>(out + spectrum.first_pair());
+        if (n_ % 2) {
+            for (Index j = 0; j < n_; ++j) z[j] = {load(in + j), 0};
+            complex_.run(z, z, direction, 1, rest);
+            for (Index k = 1; k <= h; ++k) store(pairs + k - 1, z[k] * scale);
+            return spectrum.store_ends(out, z[0].re * scale, R{});
+        }
+        complex_.run(reinterpret_cast<const C*>(in), z, direction, 1, rest);
+        mix_mirror_images<Direction::forward>(h, z + 1, pairs, twiddles_.get(), scale);
+        return spectrum.store_ends(out, (z[0].re + z[0].im) * scale, (z[0].re - z[0].im) * scale);
+    }
+
+    const C* pairs = reinterpret_cast<const C*>(in + spectrum.first_pair());
+    if (n_ % 2) {
+        z[0] = {load(in), 0};
+        for (Index k = 1; k <= h; ++k) z[k] = load(pairs + k - 1), z[n_ - k] = conj(z[k]);
+        complex_.run(z, z, direction, 1, rest);
+        for (Index j = 0; j < n_; ++j) store(out + j, z[j].re * scale);
+        return;
+    }
+    const R first = load(in), middle = load(in + spectrum.middle());
+    z[0] = C{first + middle, first - middle} * scale;
+    mix_mirror_images<Direction::backward>(h, pairs, z + 1, twiddles_.get(), 2 * scale);
+    complex_.run(z, reinterpret_cast<C*>(out), direction, 1, rest);
+}
+
+template class RealTransform<float>;
+template class RealTransform<double>;
+
+}  // namespace vtr::fft
