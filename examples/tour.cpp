@@ -1,11 +1,14 @@
 // A tour of the library through its public headers: each stop computes something, checks it with a
 // plain loop and times it.
 #include <vtr/blas.h>
+#include <vtr/gmp.h>
+#include <vtr/spblas.h>
 
 #include <algorithm>
 #include <chrono>
 #include <complex>
 #include <cstdio>
+#include <numeric>
 #include <random>
 #include <string>
 #include <vector>
@@ -79,6 +82,79 @@ void matrix_product(const std::string& name, void (*gemm)(VTR_GEMM_PARAMETERS(T,
     report(name + ": matrix product, 512 x 512", right, time, (is_complex<T> ? 8.0 : 2.0) * n * n * n);
 }
 
+void dot_product() {
+    const vtr_int n = 100'000, step = 1;
+    const auto x = random_integers<double>(n), y = random_integers<double>(n);
+    double sum = 0;
+    const double time = seconds([&] { sum = vtr_blas_xddot(&n, x.data(), &step, y.data(), &step); });
+    report("ddot: dot product, 100,000 terms", sum == std::inner_product(x.begin(), x.end(), y.begin(), 0.0),
+           time, 2 * n);
+}
+
+void matrix_times_vector() {
+    const vtr_int n = 300, step = 1;
+    const auto a = random_integers<double>(n * n), x = random_integers<double>(n);
+    const double alpha = 1, beta = 0;
+    std::vector<double> y(n), expected(n);
+    const double time = seconds(
+        [&] { vtr_blas_xdgemv("N", &n, &n, &alpha, a.data(), &n, x.data(), &step, &beta, y.data(), &step); });
+    for (vtr_int p = 0; p < n * n; ++p) expected[p % n] += a[p] * x[p / n];
+    report("dgemv: matrix times vector, 300 x 300", y == expected, time, 2 * n * n);
+}
+
+// B := inverse(A) (A B) must be B again.
+void triangular_product_and_solve() {
+    const vtr_int n = 512;
+    const auto a = random_integers<double>(n * n), original = random_integers<double>(n * n);
+    const double alpha = 1;
+    auto b = original;
+    bool changed = false;
+    const double time = seconds([&] {
+        vtr_blas_xdtrmm("L", "L", "N", "U", &n, &n, &alpha, a.data(), &n, b.data(), &n);
+        changed = b != original;
+        vtr_blas_xdtrsm("L", "L", "N", "U", &n, &n, &alpha, a.data(), &n, b.data(), &n);
+    });
+    report("dtrmm, dtrsm: a triangle and its inverse, 512 x 512", changed && b == original, time,
+           2.0 * n * n * n);
+}
+
+// The second differences of the squares are all 2.
+void sparse_product() {
+    const vtr_int n = 100'000, first = 1;
+    std::vector<double> values, x(n + 2), y(n);
+    std::vector<vtr_int> columns, rows = {0};
+    for (vtr_int i = 0; i < n; ++i) {
+        values.insert(values.end(), {1, -2, 1});
+        columns.insert(columns.end(), {i, i + 1, i + 2});
+        rows.push_back(values.size());
+    }
+    for (vtr_int j = 0; j < n + 2; ++j) x[j] = j * j;
+    const double alpha = 1,
+                 time = seconds([&] {
+                     std::ranges::fill(y, 0);
+                     vtr_spblas_dcsr0ng__c__mvout_par(&first, &n, &n, &alpha, values.data(), columns.data(),
+                                                      rows.data(), rows.data() + 1, x.data(), y.data());
+                 });
+    report("CSR: second differences, 100,000 rows", std::ranges::count(y, 2) == n, time, 6 * n);
+}
+
+// The last digits are checked by doubling in machine integers.
+void million_digits() {
+    const uint32_t exponent = 3'321'928;
+    vtr_mpz power;
+    VTR_MPZ(init)(&power);
+    std::string digits(1'000'003, 0);
+    const double time = seconds([&] {
+        VTR_MPZ(ui_pow_ui)(&power, 2, exponent);
+        VTR_MPZ(get_str)(digits.data(), 10, &power);
+    });
+    VTR_MPZ(clear)(&power);
+    uint64_t last = 1;
+    for (uint32_t i = 0; i < exponent; ++i) last = 2 * last % 1'000'000'000'000'000;
+    report("integers: the million digits of 2^3321928", std::stoull(digits.substr(1'000'000 - 15)) == last,
+           time);
+}
+
 }  // namespace
 
 int main() {
@@ -87,5 +163,10 @@ int main() {
     matrix_product("dgemm", vtr_blas_xdgemm);
     matrix_product("cgemm", vtr_blas_xcgemm);
     matrix_product("zgemm", vtr_blas_xzgemm);
+    dot_product();
+    matrix_times_vector();
+    triangular_product_and_solve();
+    sparse_product();
+    million_digits();
     return all_right ? 0 : 1;
 }

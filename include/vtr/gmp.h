@@ -73,9 +73,11 @@ VTR_API int32_t VTR_MPZ(size)(const vtr_mpz* a);
 VTR_API int32_t VTR_MPZ(sgn)(const vtr_mpz* a);
 
 /* Whether the value lies in the range of a type; long has 32 bits. */
-#define VTR_FOR_RANGES(X) \
-    X(sint, int32_t)      \
-    X(slong, int32_t) X(sshort, int16_t) X(uint, uint32_t) X(ulong, uint32_t) X(ushort, uint16_t)
+/* clang-format off */
+#define VTR_FOR_RANGES(X)                                 \
+    X(sint, int32_t) X(slong, int32_t) X(sshort, int16_t) \
+    X(uint, uint32_t) X(ulong, uint32_t) X(ushort, uint16_t)
+/* clang-format on */
 #define VTR_DECLARE(name, Type) VTR_API int32_t VTR_MPZ(fits_##name##_p)(const vtr_mpz* a);
 VTR_FOR_RANGES(VTR_DECLARE)
 #undef VTR_DECLARE

@@ -42,6 +42,13 @@ VTR_INLINE void store(T* address, std::type_identity_t<T> value) {
     reinterpret_cast<Unaligned<T>*>(address)->value = value;
 }
 
+// Hides how a loop's index moves. g++ would else prepare a pointer for each array and a count of rounds,
+// which a short loop never repays.
+VTR_INLINE Index opaque(Index index) {
+    asm("" : "+r"(index));
+    return index;
+}
+
 // A value known at compile time, as an argument: `[&](auto i) { std::get<i>(...); }`.
 template <auto Value>
 using Constant = std::integral_constant<decltype(Value), Value>;

@@ -30,16 +30,4 @@ constexpr Uplo read_uplo(const char* option) { return is_letter(option, 'U') ? U
 constexpr Diag read_diag(const char* option) { return is_letter(option, 'N') ? Diag::non_unit : Diag::unit; }
 constexpr Side read_side(const char* option) { return is_letter(option, 'L') ? Side::left : Side::right; }
 
-constexpr Uplo opposite(Uplo uplo) { return uplo == Uplo::upper ? Uplo::lower : Uplo::upper; }
-
-// body(Constant<op>), instantiated only for the operations that T has.
-template <Element T, class Body>
-VTR_INLINE decltype(auto) with_op(Op op, Body&& body) {
-    if constexpr (is_complex<T>) {
-        return with_constant<Op::none, Op::transpose, Op::conjugate_transpose>(op, body);
-    } else {
-        return with_constant<Op::none, Op::transpose>(op, body);
-    }
-}
-
 }  // namespace vtr

@@ -152,23 +152,13 @@ template <Element T> VTR_INLINE Vec<T> duplicate_imaginary(Vec<T> x) { return sh
 template <Element T> VTR_INLINE Vec<T> swap_parts(Vec<T> x) { return shuffle_pairs<1, 0>(x); }
 // clang-format on
 
-// The complex numbers whose parts are in the first lanes of re and im.
-template <RealElement R>
+// The complex numbers whose parts are in one half of the lanes of re and im, by default the first.
+template <int Half = 0, RealElement R>
 VTR_INLINE Vec<Complex<R>> complex_from_parts(Vec<R> re, Vec<R> im) {
     if constexpr (sizeof(R) == 4) {
-        return shuffle<0, 4, 1, 5>(re, im).template as<Complex<R>>();
+        return shuffle<2 * Half, 2 * Half + 4, 2 * Half + 1, 2 * Half + 5>(re, im).template as<Complex<R>>();
     } else {
-        return shuffle<0, 2>(re, im).template as<Complex<R>>();
-    }
-}
-
-// The same from the other lanes.
-template <RealElement R>
-VTR_INLINE Vec<Complex<R>> complex_from_last_parts(Vec<R> re, Vec<R> im) {
-    if constexpr (sizeof(R) == 4) {
-        return shuffle<2, 6, 3, 7>(re, im).template as<Complex<R>>();
-    } else {
-        return shuffle<1, 3>(re, im).template as<Complex<R>>();
+        return shuffle<Half, Half + 2>(re, im).template as<Complex<R>>();
     }
 }
 

@@ -79,6 +79,7 @@ struct Rows {
     Index first, end;
 
     Index size() const { return end - first; }
+    bool operator==(const Rows&) const = default;
     Rows within(Rows limits) const { return {std::max(first, limits.first), std::min(end, limits.end)}; }
 };
 

@@ -8,12 +8,13 @@ namespace {
 using namespace fft;
 using Z = Complex<double>;
 
-// The constants of the power-of-two kernels, which an impulse shows to the bit: the roots at angles that were
-// first rounded to a double, and one cosine a place higher still.
+// The constants of the power-of-two kernels, which an impulse shows to the bit: the roots at the angles
+// 2 pi k / 128 as double arithmetic gives them, and one cosine a place higher.
 struct StoredRoots {
     static constexpr Root at(long double angle) {
-        const Root root = root_by_series(double(angle));
-        return {angle > 0.73 && angle < 0.74 ? 0.7409511253549592 : root.cosine, root.sine};
+        const int k = angle * 64 / std::numbers::pi + 0.5;
+        const Root root = root_by_series(2 * std::numbers::pi * k / 128);
+        return {k == 15 ? 0.7409511253549592 : root.cosine, root.sine};
     }
 };
 

@@ -17,6 +17,12 @@ VTR_INLINE void transform_all(const Pass<R>& pass, Index count, const uint32_t* 
     if (direction == Direction::backward) std::swap(parts[0], parts[1]);
 
     for_each_vector<Complex<R>, 1>(count, [&, re = parts[0], im = parts[1]](auto at) VTR_INLINE_LAMBDA {
+        // The radix of long transforms, whose results land all over a work area that no cache holds.
+        if (Radix == 16 && at.index + 8 < count) {
+            unroll<at.count * room * sizeof(Complex<R>) / 64>([&](int line) VTR_INLINE_LAMBDA {
+                __builtin_prefetch(work + place[at.index + 6 + line % at.count] + 2 * (line / at.count), 1);
+            });
+        }
         Vec<R> y[room];
         butterfly<Radix, V>(
             pass, [&](Index q) VTR_INLINE_LAMBDA { return in_register(load_at(at, q * count)); }, turn,

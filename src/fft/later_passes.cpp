@@ -47,7 +47,7 @@ void last_pass(const Pass<R>& pass, Split<R>* work, const ComplexArray<R>& out, 
                 finish([=](Index v, Split<R> x) VTR_INLINE_LAMBDA {
                     if (way == Direction::backward) std::swap(x.re, x.im);
                     complex_from_parts(x.re, x.im).store(numbers + v * lanes);
-                    complex_from_last_parts(x.re, x.im).store(numbers + v * lanes + lanes / 2);
+                    complex_from_parts<1>(x.re, x.im).store(numbers + v * lanes + lanes / 2);
                 });
             });
     }

@@ -9,10 +9,11 @@
 namespace vtr::fft {
 namespace {
 
-// The candidate that wastes the fewest lanes, and among those the largest that leaves no lone factor 2.
+// The candidate that wastes the fewest lanes. Among those 8 is the fastest in the cache, since it fits the
+// registers; else the largest, for the fewest passes.
 Index choose_first_radix(Index n, Index lanes) {
     const auto merit = [&](Index radix) {
-        return std::tuple(double(radix) / round_up(radix, lanes), radix < 16 || n / radix % 4 != 2, radix);
+        return std::tuple(double(radix) / round_up(radix, lanes), n < 32768 && radix == 8, radix);
     };
     Index best = 0;
     for (Index radix = 2; radix <= std::min<Index>(n, largest_radix); ++radix) {

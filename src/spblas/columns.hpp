@@ -146,7 +146,7 @@ VTR_INLINE auto four_way_sum(Span span, auto term) {
         Row s1 = sum, s2 = sum, s3 = sum;
         do {
             sum += term(p), s1 += term(p + 1), s2 += term(p + 2), s3 += term(p + 3);
-        } while ((p += 4) < span.end - 3);
+        } while ((p = opaque(p + 4)) < span.end - 3);
         sum = ((sum + s1) + s2) + s3;
     }
     for (; p < span.end; ++p) sum += term(p);
@@ -184,8 +184,25 @@ struct Csr : Entries<T, I> {
 
     VTR_INLINE auto row_times(Span span, auto x) const {
         x.data -= this->kind.base * x.down;  // once, not for each entry
+        if constexpr (std::same_as<T, double> && decltype(x)::count == 1)
+            return typename decltype(x)::Row{{row_times_vector(span, x.data)}};
         return four_way_sum(
             span, [&](Index p) VTR_INLINE_LAMBDA { return x[load(this->columns + p)] * this->value(p); });
+    }
+
+    // The same sum with two partial sums in a vector, which saves a quarter of the loads.
+    VTR_INLINE T row_times_vector(Span span, const T* x) const {
+        const auto terms = [&](auto at) VTR_INLINE_LAMBDA {
+            return at.load(this->values) * Vec<T>::template gather<at.count>(
+                                               [&](int l) { return x + load(this->columns + at.index + l); });
+        };
+        Vec<T> low = Vec<T>::zero(), high = low;
+        Index p = span.first;
+        for (; p < span.end - 3; p = opaque(p + 4))
+            low += terms(Cursor<2>{p}), high += terms(Cursor<2>{p + 2});
+        T sum = ((low[0] + low[1]) + high[0]) + high[1];
+        for (; p < span.end; ++p) sum += load(this->values + p) * load(x + load(this->columns + p));
+        return sum;
     }
 
     // body(position, column)

@@ -225,22 +225,38 @@ TEST_F(Integers, WithoutMemoryAResultIsRightOrUnchanged) {
             large = random_number(random, 700, false);
     const std::string digits(900, '7');
     const std::function<void(Z&)> operations[] = {
-        [&](Z& r) { VTR_MPZ(mul)
-                    (r, large, large); },
-        [&](Z& r) { VTR_MPZ(fdiv_q)
-                    (r, a, b); },
-        [&](Z& r) { VTR_MPZ(gcdext)
-                    (r, r, r, a, b); },
-        [&](Z& r) { VTR_MPZ(powm_ui)
-                    (r, b, 77, a); },
-        [&](Z& r) { VTR_MPZ(root)
-                    (r, a, 3); },
-        [&](Z& r) { VTR_MPZ(bin_uiui)
-                    (r, 1500, 700); },
-        [&](Z& r) { VTR_MPZ(set_str)
-                    (r, digits.c_str(), 10); },
-        [&](Z& r) { VTR_MPZ(remove)
-                    (r, a, b); },
+        [&](Z& r) {
+            VTR_MPZ(mul)
+            (r, large, large);
+        },
+        [&](Z& r) {
+            VTR_MPZ(fdiv_q)
+            (r, a, b);
+        },
+        [&](Z& r) {
+            VTR_MPZ(gcdext)
+            (r, r, r, a, b);
+        },
+        [&](Z& r) {
+            VTR_MPZ(powm_ui)
+            (r, b, 77, a);
+        },
+        [&](Z& r) {
+            VTR_MPZ(root)
+            (r, a, 3);
+        },
+        [&](Z& r) {
+            VTR_MPZ(bin_uiui)
+            (r, 1500, 700);
+        },
+        [&](Z& r) {
+            VTR_MPZ(set_str)
+            (r, digits.c_str(), 10);
+        },
+        [&](Z& r) {
+            VTR_MPZ(remove)
+            (r, a, b);
+        },
     };
     for (const auto& operation : operations) {
         const Z expected = result(operation);

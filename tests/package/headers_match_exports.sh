@@ -9,5 +9,5 @@ for header in "${headers[@]}"; do cc "${flags[@]}" -fsyntax-only "$header"; done
 declarations=$(mktemp)
 trap 'rm "$declarations"' EXIT
 printf '#include "%s"\n' "${headers[@]}" | cc "${flags[@]}" -fsyntax-only -aux-info "$declarations" -
-diff <(sed -E 's|^/\*[^*]*\*/||; s/ *[(;].*//' "$declarations" | grep -oE '\b(vtr|dll)_\w+$' | sort -u) \
+diff <(grep -oP '\b(vtr|dll)_\w+(?= \((?!\*)|;)' "$declarations" | sort -u) \
     <(nm -D --defined-only --format=just-symbols "$build"/libvtr_{ks,core}.so | grep -E '^\w+$' | sort -u)

@@ -32,7 +32,7 @@ void add_product(const std::string& name, const char* ops, Index m, Index n, Ind
 const Suite suite([] {
     for_each_type([]<class T>(T) {
         const std::string name = letter<T> + "gemm";
-        for (const Index n : {16, 64, 256, 1024}) {
+        for (const Index n : {8, 16, 64, 256, 1024}) {
             for (const char* ops : {"NN", "TT"})
                 add_product<T>(name, ops, n, n, n, flops_per_term<T>, blas::gemm);
         }

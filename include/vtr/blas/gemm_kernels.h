@@ -190,10 +190,11 @@ VTR_FOR_PRECISION_PAIRS(VTR_DECLARE)
 #undef VTR_DECLARE
 
 /* Names that programs may link against. They do nothing. */
-#define VTR_FOR_EMPTY_GEMM_ROUTINES(X)                                                            \
-    X(dgemm_blk_info_0_wum)                                                                       \
-    X(dgemm_blk_info_1_wum) X(dgemm_freebufs) X(dgemm_getbufs) X(dgemm_mscale_wum) X(xdgemm0_wum) \
-        X(xdgemm0_1_wum) X(xdgemm1_1_wum) X(xsgemm0_wum)
+/* clang-format off */
+#define VTR_FOR_EMPTY_GEMM_ROUTINES(X)                                                                     \
+    X(dgemm_blk_info_0_wum) X(dgemm_blk_info_1_wum) X(dgemm_freebufs) X(dgemm_getbufs) X(dgemm_mscale_wum) \
+    X(xdgemm0_wum) X(xdgemm0_1_wum) X(xdgemm1_1_wum) X(xsgemm0_wum)
+/* clang-format on */
 #define VTR_DECLARE(name) VTR_API void vtr_blas_##name(void);
 VTR_FOR_EMPTY_GEMM_ROUTINES(VTR_DECLARE)
 #undef VTR_DECLARE

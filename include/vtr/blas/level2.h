@@ -21,11 +21,15 @@
 #define VTR_TRIANGLE const char *uplo, const char *trans, const char *diag, const vtr_int *n
 
 /* X(name, type of A, type of all else): y := alpha op(A) x + beta y for an m x n matrix. */
-#define VTR_FOR_GEMV(X)                                                                       \
-    X(xsgemv, float, float)                                                                   \
-    X(xdgemv, double, double) X(xcgemv, vtr_complex_float, vtr_complex_float)                 \
-        X(xzgemv, vtr_complex_double, vtr_complex_double) X(scgemv, float, vtr_complex_float) \
-            X(dzgemv, double, vtr_complex_double)
+/* clang-format off */
+#define VTR_FOR_GEMV(X)                               \
+    X(xsgemv, float, float)                           \
+    X(xdgemv, double, double)                         \
+    X(xcgemv, vtr_complex_float, vtr_complex_float)   \
+    X(xzgemv, vtr_complex_double, vtr_complex_double) \
+    X(scgemv, float, vtr_complex_float)               \
+    X(dzgemv, double, vtr_complex_double)
+/* clang-format on */
 #define VTR_DECLARE(name, A, T)                                                                         \
     VTR_API void vtr_blas_##name(const char* trans, const vtr_int* m, const vtr_int* n, const T* alpha, \
                                  VTR_MATRIX(const A), VTR_X_BETA_Y(T));
@@ -57,11 +61,13 @@ VTR_FOR_ALL_PRECISIONS(VTR_DECLARE)
 #undef VTR_DECLARE
 
 /* X(start of the dense names, of the packed, of the band ones, the two products' name, T, its real type) */
+/* clang-format off */
 #define VTR_FOR_SELF_ADJOINT(X)                         \
     X(xssy, ssp, ssb, sgem2vu, float, float)            \
     X(xdsy, dsp, dsb, dgem2vu, double, double)          \
     X(che, chp, chb, cgem2vc, vtr_complex_float, float) \
     X(zhe, zhp, zhb, zgem2vc, vtr_complex_double, double)
+/* clang-format on */
 #define VTR_DECLARE(dense, packed, band, two_products, T, R)                                                 \
     /* y := alpha A x + beta y for a symmetric or Hermitian A: xdsymv, dspmv, dsbmv, zhemv, ... */           \
     VTR_API void vtr_blas_##dense##mv(const char* uplo, const vtr_int* n, const T* alpha,                    \
@@ -102,10 +108,15 @@ VTR_FOR_REAL_PRECISIONS(VTR_DECLARE)
 
 /* X(name, T, whether y is conjugated): A += alpha x y^T, or alpha x y^H. Columns where y is zero are skipped.
  */
-#define VTR_FOR_GER(X)                                                               \
-    X(sger, float, 0)                                                                \
-    X(dger, double, 0) X(cgeru, vtr_complex_float, 0) X(cgerc, vtr_complex_float, 1) \
-        X(zgeru, vtr_complex_double, 0) X(zgerc, vtr_complex_double, 1)
+/* clang-format off */
+#define VTR_FOR_GER(X)              \
+    X(sger, float, 0)               \
+    X(dger, double, 0)              \
+    X(cgeru, vtr_complex_float, 0)  \
+    X(cgerc, vtr_complex_float, 1)  \
+    X(zgeru, vtr_complex_double, 0) \
+    X(zgerc, vtr_complex_double, 1)
+/* clang-format on */
 #define VTR_DECLARE(name, T, conjugated)                                             \
     VTR_API void vtr_blas_##name(const vtr_int* m, const vtr_int* n, const T* alpha, \
                                  VTR_TWO_VECTORS(const T, const T), VTR_MATRIX(T));

@@ -11,11 +11,15 @@
 #include <vtr/types.h>
 
 /* X(precision letter, sy or he, element type, the type of the factors that keep C so) */
-#define VTR_FOR_SYMMETRIES(X)                                                               \
-    X(s, sy, float, float)                                                                  \
-    X(d, sy, double, double) X(c, sy, vtr_complex_float, vtr_complex_float)                 \
-        X(z, sy, vtr_complex_double, vtr_complex_double) X(c, he, vtr_complex_float, float) \
-            X(z, he, vtr_complex_double, double)
+/* clang-format off */
+#define VTR_FOR_SYMMETRIES(X)                        \
+    X(s, sy, float, float)                           \
+    X(d, sy, double, double)                         \
+    X(c, sy, vtr_complex_float, vtr_complex_float)   \
+    X(z, sy, vtr_complex_double, vtr_complex_double) \
+    X(c, he, vtr_complex_float, float)               \
+    X(z, he, vtr_complex_double, double)
+/* clang-format on */
 
 #define VTR_SYMM_PARAMETERS(T)                                                                          \
     const char *side, const char *uplo, const vtr_int *m, const vtr_int *n, const T *alpha, const T *a, \

@@ -84,6 +84,7 @@ void copy_b_external(int32_t format, Index k, Index n, ExternalCopy<R> copy, con
     }
 
 #define DEFINE_ROW(p, T, row, ending)                                                                    \
+    constexpr auto blas_##p##gemm_kernel_entry##ending = kernel_entry<T, row>;                           \
     DEFINE_COPIES(p, T, n, Op::none, row, ending)                                                        \
     DEFINE_COPIES(p, T, t, Op::transpose, row, ending)                                                   \
     void vtr_blas_##p##gemm_get_blks_size##ending(const Index* m, const Index* n, const Index* k,        \
@@ -136,7 +137,7 @@ VTR_FOR_PRECISION_PAIRS(DEFINE)
         d.copybc = vtr_blas_##p##gemm_copyb##c##ending;             \
         d.copya_ext = external_a;                                   \
         d.copyb_ext = external_b;                                   \
-        d.inner_kernel = kernel_entry<T, index>;                    \
+        d.inner_kernel = blas_##p##gemm_kernel_entry##ending;       \
     }
 #define FILL_REAL_SLOTS(p, T, index, ending)                                                               \
     FILL_SLOTS(p, T, t, vtr_blas_##p##gemm_copya_ext##ending, vtr_blas_##p##gemm_copyb_ext##ending, index, \

@@ -10,11 +10,19 @@ namespace {
 // finish(j, sum).
 template <Element T, Element A, class Y, class X>
 [[gnu::flatten]] void sweep_all(Index n, Sweep<T, A, Y, X> sweep, T alpha, Strided<const T> x, auto finish) {
-    for_each_group<sweep.widest>(n, true, [&](Index j, auto count) {
+    const auto sweep_group = [&](Index j, auto count) {
         const auto sums =
             sweep(j, values_of<count>([&](int c) { return sweep.updates ? alpha * x[j + c] : zero<T>; }));
         unroll<count>([&](int c) { finish(j + c, sums[c]); });
-    });
+    };
+    // Columns without ragged ends go eight at a time if the registers allow it: more streams draw more from
+    // memory.
+    Index done = 0;
+    if constexpr (sweep.updates != sweep.sums && !is_complex<A>) {
+        const bool even = sweep.a.rows(0) == sweep.a.rows(n - 1);
+        for (; even && done + 8 <= n; done += 8) sweep_group(done, Constant<8>{});
+    }
+    for_each_group<sweep.widest>(n - done, true, [&](Index j, auto count) { sweep_group(done + j, count); });
 }
 
 template <Element T>

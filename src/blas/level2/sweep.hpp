@@ -79,7 +79,8 @@ private:
             if constexpr (updates) y_here = at.load(y);
             if constexpr (sums) x_here = in_register(at.load(x));
             unroll<Count>([&](int c) VTR_INLINE_LAMBDA {
-                const Vec<A> values = in_register(at.load(columns[c]));
+                Vec<A> values = at.load(columns[c]);
+                if (is_complex<A> || (updates && sums)) values = in_register(values);  // used twice
                 if constexpr (updates) y_here += values * multiples[c];
                 if constexpr (sums && is_complex<A>) {
                     const auto halves = products_by_parts(x_here, values);

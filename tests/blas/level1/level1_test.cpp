@@ -73,9 +73,12 @@ TYPED_TEST(Level1, ElementwiseOperations) {
     check([](auto& p) { BLAS(x, swap)(&p.n, X, Y); }, [](Wide& u, Wide& v) { std::swap(u, v); });
     check([&](auto& p) { BLAS(, scal)(&p.n, &alpha, X); }, [&](Wide& u, Wide&) { u *= a; });
     check([&](auto& p) { BLAS(x, axpy)(&p.n, &alpha, X, Y); }, [&](Wide& u, Wide& v) { v += a * u; });
-    check([&](auto& p) { BLAS(, axpby)
-                         (&p.n, &alpha, X, &beta, Y); },
-          [&](Wide& u, Wide& v) { v = a * u + b * v; });
+    check(
+        [&](auto& p) {
+            BLAS(, axpby)
+            (&p.n, &alpha, X, &beta, Y);
+        },
+        [&](Wide& u, Wide& v) { v = a * u + b * v; });
 
     const auto rotation = [&](Wide sine) {
         return [=](Wide& u, Wide& v) {
