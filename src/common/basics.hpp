@@ -7,9 +7,17 @@
 #include <type_traits>
 #include <utility>
 
-// For the pieces of an inner loop, whose values must stay in registers.
+// For the pieces of an inner loop, whose values must stay in registers, and for a function that is to inline
+// all that it calls. Under the sanitizers nothing stays in registers, and inlining only takes minutes.
+#ifdef __SANITIZE_ADDRESS__
+#define VTR_INLINE inline
+#define VTR_INLINE_LAMBDA
+#define VTR_FLATTEN
+#else
 #define VTR_INLINE [[gnu::always_inline]] inline
 #define VTR_INLINE_LAMBDA __attribute__((always_inline))
+#define VTR_FLATTEN [[gnu::flatten]]
+#endif
 
 namespace vtr {
 

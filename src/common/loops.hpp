@@ -39,7 +39,7 @@ struct Cursor {
 // Covers elements 0 to n - 1 in ascending order: Unroll vectors a round, then single vectors, then
 // single elements. An operand that is written must not have step 0.
 template <Element T, int Unroll = 4, class Body>
-[[gnu::flatten]] VTR_INLINE void for_each_vector(Index n, Body body) {
+VTR_FLATTEN VTR_INLINE void for_each_vector(Index n, Body body) {
     constexpr int lanes = Vec<T>::lanes;
     Index i = 0;
     if constexpr (Unroll > 1) {
@@ -55,7 +55,7 @@ template <Element T, int Unroll = 4, class Body>
 
 // The same one element at a time, each finished before the next is read: right for any step.
 template <class Body>
-[[gnu::flatten]] VTR_INLINE void for_each_element(Index n, Body body) {
+VTR_FLATTEN VTR_INLINE void for_each_element(Index n, Body body) {
     for (Index i = 0; i < n; ++i) body(Cursor<1>{i});
 }
 

@@ -96,7 +96,7 @@ using RunningSum = SumRule<1>;
 // Vec<T> for the cursor's elements; it is called once for each element, in ascending order, so it may
 // store as well. `start` is what lane 0 holds before its first term.
 template <Element T, class Rule, size_t Count, class Terms>
-[[gnu::flatten]] VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Count> start = {}) {
+VTR_FLATTEN VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Count> start = {}) {
     constexpr int width = std::min(Rule::lanes, Vec<T>::lanes);
     constexpr int vectors = Rule::lanes / width;
 
@@ -158,7 +158,7 @@ template <Element T, class Rule, size_t Count, class Terms>
 
 // One sum: term(cursor) returns a Vec<T>.
 template <Element T, class Rule, class Term>
-[[gnu::flatten]] VTR_INLINE T ordered_sum(Index n, Term term, T start = {}) {
+VTR_FLATTEN VTR_INLINE T ordered_sum(Index n, Term term, T start = {}) {
     return ordered_sums<T, Rule, 1>(n, [&](auto at) { return std::array{term(at)}; }, {start})[0];
 }
 

@@ -228,4 +228,4 @@ struct Coo : Entries<T, I> {
 }  // namespace vtr::sparse
 
 // A kernel is a function of its own with all its pieces inlined, so that each gets the registers to itself.
-#define VTR_KERNEL [[gnu::noinline, gnu::flatten]]
+#define VTR_KERNEL [[gnu::noinline]] VTR_FLATTEN

@@ -102,8 +102,8 @@ struct Strip {
 };
 
 template <Element T, bool Shuffled, int Columns>
-[[gnu::flatten, gnu::noinline]] void multiply_strip(Index m, Panels<const T> a,
-                                                    const Strip<T, Shuffled, Columns>& given) {
+[[gnu::noinline]] VTR_FLATTEN void multiply_strip(Index m, Panels<const T> a,
+                                                  const Strip<T, Shuffled, Columns>& given) {
     using R = RealOf<T>;
     constexpr int mu = GemmTraits<T>::mu;
     const auto strip = given;  // a copy that no store into C can seem to change

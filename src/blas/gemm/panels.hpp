@@ -123,8 +123,8 @@ struct Packer {
 };
 
 template <int Width, bool Shuffled, class T, size_t Count, class Source, class Convert>
-[[gnu::flatten]] void pack(Index lines, Index k, Index ku, LastPanel last, Matrix<const Source> source,
-                           bool lines_are_columns, PanelTargets<T, Count> targets, Convert convert) {
+VTR_FLATTEN void pack(Index lines, Index k, Index ku, LastPanel last, Matrix<const Source> source,
+                      bool lines_are_columns, PanelTargets<T, Count> targets, Convert convert) {
     if (lines <= 0 || k <= 0) return;
     const Packer<Width, Shuffled, T, Count, Source, Convert> packer{source, lines_are_columns, targets,
                                                                     convert};

@@ -9,7 +9,7 @@ namespace {
 // Sweeps all n columns with the factors alpha x(j), and hands each column's dot product to
 // finish(j, sum).
 template <Element T, Element A, class Y, class X>
-[[gnu::flatten]] void sweep_all(Index n, Sweep<T, A, Y, X> sweep, T alpha, Strided<const T> x, auto finish) {
+VTR_FLATTEN void sweep_all(Index n, Sweep<T, A, Y, X> sweep, T alpha, Strided<const T> x, auto finish) {
     const auto sweep_group = [&](Index j, auto count) {
         const auto sums =
             sweep(j, values_of<count>([&](int c) { return sweep.updates ? alpha * x[j + c] : zero<T>; }));

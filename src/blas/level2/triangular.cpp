@@ -25,7 +25,7 @@ VTR_INLINE void with_sweep(const Triangle<T>& a, Strided<T> x, auto body) {
 }
 
 template <Element T, class Sweep>
-[[gnu::flatten]] void multiply(const Triangle<T> a, Strided<T> x, Sweep sweep) {
+VTR_FLATTEN void multiply(const Triangle<T> a, Strided<T> x, Sweep sweep) {
     for_each_group<Sweep::widest>(a.n, a.is_upper(), [&](Index j, auto count) {
         const auto inputs = values_of<count>([&](int c) { return x[j + c]; });
         const auto own_term = [&](int c) {
@@ -55,7 +55,7 @@ VTR_INLINE void solve_group(const Triangle<T>& a, Index j, std::array<T, Count>&
 }
 
 template <Element T, class Sweep>
-[[gnu::flatten]] void solve(const Triangle<T> a, Strided<T> x, Sweep sweep) {
+VTR_FLATTEN void solve(const Triangle<T> a, Strided<T> x, Sweep sweep) {
     for_each_group<Sweep::widest>(a.n, !a.is_upper(), [&](Index j, auto count) {
         sweep.a.all_rows = a.uplo == Uplo::upper ? Rows{0, j} : Rows{j + count, a.n};
         auto group = values_of<count>([&](int c) { return x[j + c]; });
