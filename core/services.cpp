@@ -12,7 +12,8 @@ void vtr_serv_lock() { global_lock.lock(); }
 
 void vtr_serv_unlock() { global_lock.unlock(); }
 
-int32_t vtr_serv_cpuhasjov() { return 0; }
+// Both rows run the same tile kernel; the block sizes of row 1 measure a little faster.
+int32_t vtr_serv_cpuhasjov() { return 1; }
 
 int32_t vtr_serv_get_microarchitecture() { return 0; }
 

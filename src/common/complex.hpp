@@ -103,11 +103,11 @@ constexpr T conj_if(bool conjugate, T x) {
 inline auto magnitude(RealElement auto x) { return std::fabs(x); }
 inline auto magnitude(ComplexElement auto x) { return std::fabs(x.re) + std::fabs(x.im); }
 
-// The sum of x y, or of conj(x) y, from the sums of Re x y and Im x y.
+// The sum of x y, or of conj(x) y, from the sums of (xr yr, xi yi) and of (xi yr, xr yi).
 template <ComplexElement C>
-constexpr C join_sums(C by_real, C by_imaginary, bool conjugate) {
-    const C turned{-by_imaginary.im, by_imaginary.re};
-    return conjugate ? by_real - turned : by_real + turned;
+constexpr C join_sums(C straight, C crossed, bool conjugate) {
+    if (conjugate) return {straight.re + straight.im, crossed.im - crossed.re};
+    return {straight.re - straight.im, crossed.im + crossed.re};
 }
 
 // An array of n complex numbers is an array of 2n reals.

@@ -255,10 +255,11 @@ VTR_INLINE Vec<C> add_product(Vec<C> sum, Vec<C> x, Vec<C> y) {
                         multiply_parts(duplicate_imaginary(x), swap_parts(y)));
 }
 
-// (Re x) y and (Im x) y. A sum of products keeps them apart and needs no swaps; see join_sums.
+// The four real products of x and y, as (xr yr, xi yi) and (xi yr, xr yi). A sum of products keeps them apart
+// until join_sums.
 template <ComplexElement C>
 VTR_INLINE std::array<Vec<C>, 2> products_by_parts(Vec<C> x, Vec<C> y) {
-    return {multiply_parts(duplicate_real(x), y), multiply_parts(duplicate_imaginary(x), y)};
+    return {multiply_parts(x, y), multiply_parts(swap_parts(x), y)};
 }
 
 // Real numbers, from the first lanes of x, times complex ones.

@@ -101,12 +101,13 @@ void apply_beta(Index n, T beta, Strided<T> y) {
 template <Element T, class X, class Y>
 VTR_INLINE void add_multiple(Index n, T alpha, X x, Y y) {
     const auto step = [factor = Vec<T>::broadcast(alpha)](auto at, X from, Y to) {
+        const Vec<T> value = is_complex<T> ? in_register(at.load(from)) : at.load(from);
         if constexpr (std::same_as<T, Complex<float>>) {
-            at.store(to, add_product(at.load(to), at.load(from), factor));
+            at.store(to, add_product(at.load(to), value, factor));
         } else if constexpr (is_complex<T> && is_contiguous<X>) {
-            at.store(to, add_product(at.load(to), factor, at.load(from)));
+            at.store(to, add_product(at.load(to), factor, value));
         } else {
-            at.store(to, at.load(to) + at.load(from) * factor);
+            at.store(to, at.load(to) + value * factor);
         }
     };
     for_each_position<T>(n, step, x, y);

@@ -34,8 +34,8 @@ C dot(Index n, Strided<const C> x, Strided<const C> y, bool conjugate) {
         using Rule =
             std::conditional_t<sizeof(C) == 8 && is_contiguous<X>, SumRule<4, fold::Halves, Rest::in_blocks>,
                                SumRule<2, fold::InOrder, Rest::in_lanes>>;
-        const auto sums =
-            ordered_sums<C, Rule, 2>(n, [=](auto at) { return products_by_parts(at.load(u), at.load(v)); });
+        const auto sums = ordered_sums<C, Rule, 2>(
+            n, [=](auto at) { return products_by_parts(in_register(at.load(u)), in_register(at.load(v))); });
         return join_sums(sums[0], sums[1], conjugate);
     };
     return n > 0 ? with_contiguous(n, takes_shortcuts<C>, sum, x, y) : zero<C>;

@@ -71,7 +71,7 @@ private:
         unroll<Count>([&](int c) VTR_INLINE_LAMBDA { multiples[c] = Vec<T>::broadcast(factors[c]); });
 
         // Does the update at a cursor, and returns the terms of the sums. Those of a complex matrix come
-        // in two halves, by the real and by the imaginary parts of x.
+        // in two halves.
         const auto visit = [=, *this](auto at) VTR_INLINE_LAMBDA {
             at.index += rows.first;
             std::array<Vec<T>, Count * parts_of<A>> terms;
