@@ -31,7 +31,7 @@ void add_cases() {
             kind.template run_complex<Direction::forward>(arguments...);
         });
     }
-    for (const Index n : {32, 1024, 1000, 1155, 65536}) {
+    for (const Index n : {32, 1024, 1000, 65536, 105, 1155, 2187, 1009}) {
         add_case<R, Data::real>("real", n, [](auto kind, auto x, auto y, auto... rest) {
             kind.template run_real<Direction::forward, Layout::ccs>(as_reals(x), as_reals(y), rest...);
         });

@@ -58,13 +58,18 @@ void for_each_place(const Factors& factors, int digit, Index& place, Index frequ
 }  // namespace
 
 template <RealElement R>
+bool ComplexTransform<R>::is_too_long(Index n) {
+    return n >= Limits<R>::convolved_below && factorise<R>(n).count == 0;
+}
+
+template <RealElement R>
 Status ComplexTransform<R>::prepare(Index n) {
     n_ = n;
     // From 32 values on, passes beat the straight line where they waste no lanes: it runs out of registers.
     if (n < 32 || n % 8 != 0) codelet_ = find_complex_codelet<R>(n);
     if (codelet_) return FFT_STATUS_OK;
     if (n <= Limits<R>::largest_divisor || factorise<R>(n).count > 0) return prepare_passes(n);
-    return n < Limits<R>::convolved_below ? prepare_convolution() : FFT_STATUS_BAD_LENGTH;
+    return is_too_long(n) ? FFT_STATUS_BAD_LENGTH : prepare_convolution();
 }
 
 template <RealElement R>

@@ -3,7 +3,7 @@
 //
 //     X(k) = b + (a - b) t(k),   X(h - k) = conj(a - (a - b) t(k)),   where a = Z(k) and b = conj Z(h - k),
 //
-// and the same with conj t(k) leads back. An odd number of reals is transformed as complex numbers.
+// and the same with conj t(k) leads back.
 #include "fft/transforms.hpp"
 
 namespace vtr::fft {
@@ -30,8 +30,8 @@ Status RealTransform<R>::prepare(Index n) {
     for (const Direction direction : {Direction::forward, Direction::backward})
         codelets_[int(direction)] = find_real_codelet<R>(n, direction);
     if (codelets_[0]) return FFT_STATUS_OK;
-    if (const Status status = complex_.prepare(complex_length()); status != FFT_STATUS_OK || n % 2)
-        return status;
+    if (n % 2) return odd_.prepare(n);
+    if (const Status status = complex_.prepare(n / 2)) return status;
 
     if (!(twiddles_ = make_table<C>(n / 4))) return FFT_STATUS_NO_MEMORY;
     for (Index k = 1; k <= n / 4; ++k) {
@@ -52,25 +52,14 @@ void RealTransform<R>::run(const R* in, R* out, Direction direction, Layout layo
 
     if (direction == Direction::forward) {
         C* pairs = reinterpret_cast<C*>(out + spectrum.first_pair());
-        if (n_ % 2) {
-            for (Index j = 0; j < n_; ++j) z[j] = {load(in + j), 0};
-            complex_.run(z, z, direction, 1, rest);
-            for (Index k = 1; k <= h; ++k) store(pairs + k - 1, z[k] * scale);
-            return spectrum.store_ends(out, z[0].re * scale, R{});
-        }
+        if (n_ % 2) return spectrum.store_ends(out, odd_.forward(in, pairs, scale, work), R{});
         complex_.run(reinterpret_cast<const C*>(in), z, direction, 1, rest);
         mix_mirror_images<Direction::forward>(h, z + 1, pairs, twiddles_.get(), scale);
         return spectrum.store_ends(out, (z[0].re + z[0].im) * scale, (z[0].re - z[0].im) * scale);
     }
 
     const C* pairs = reinterpret_cast<const C*>(in + spectrum.first_pair());
-    if (n_ % 2) {
-        z[0] = {load(in), 0};
-        for (Index k = 1; k <= h; ++k) z[k] = load(pairs + k - 1), z[n_ - k] = conj(z[k]);
-        complex_.run(z, z, direction, 1, rest);
-        for (Index j = 0; j < n_; ++j) store(out + j, z[j].re * scale);
-        return;
-    }
+    if (n_ % 2) return odd_.backward(load(in), pairs, out, scale, work);
     const R first = load(in), middle = load(in + spectrum.middle());
     z[0] = C{first + middle, first - middle} * scale;
     mix_mirror_images<Direction::backward>(h, pairs, z + 1, twiddles_.get(), 2 * scale);

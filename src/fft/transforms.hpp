@@ -20,6 +20,8 @@ class ComplexTransform {
 public:
     using C = Complex<R>;
 
+    // For a length that would need a convolution beyond its limit.
+    static bool is_too_long(Index n);
     Status prepare(Index n);
     size_t work_bytes() const { return work_bytes_; }
 
@@ -70,21 +72,44 @@ private:
     ComplexTransform<R> ordered_;
 };
 
+// Real data of an odd length, and the half of its spectrum that tells all: X(0), and the pairs X(1) to
+// X(n / 2).
+template <RealElement R>
+class OddRealTransform {
+public:
+    using C = Complex<R>;
+
+    Status prepare(Index n);
+    size_t work_bytes() const { return rows_bytes() + row_transform_.work_bytes(); }
+    // Answers X(0).
+    R forward(const R* in, C* pairs, R scale, void* work) const;
+    void backward(R first, const C* pairs, R* out, R scale, void* work) const;
+
+private:
+    size_t rows_bytes() const { return round_up((radix_ / 2 + 1) * row_length_ * sizeof(C), 64); }
+
+    Index radix_ = 0, row_length_ = 0;
+    ComplexTransform<R> row_transform_;
+    Owned<R[]> twiddles_;
+};
+
 template <RealElement R>
 class RealTransform {
 public:
     using C = Complex<R>;
 
     Status prepare(Index n);
-    size_t work_bytes() const { return codelets_[0] ? 0 : numbers_bytes() + complex_.work_bytes(); }
+    size_t work_bytes() const {
+        return codelets_[0] ? 0 : n_ % 2 ? odd_.work_bytes() : numbers_bytes() + complex_.work_bytes();
+    }
     void run(const R* in, R* out, Direction direction, Layout layout, R scale, void* work) const;
 
 private:
-    Index complex_length() const { return n_ % 2 ? n_ : n_ / 2; }
-    size_t numbers_bytes() const { return round_up(complex_length() * sizeof(C), 64); }
+    size_t numbers_bytes() const { return round_up(n_ / 2 * sizeof(C), 64); }
 
     Index n_ = 0;
     RealCodelet<R> codelets_[2] = {};
+    OddRealTransform<R> odd_;
     ComplexTransform<R> complex_;
     Owned<C[]> twiddles_;
 };

@@ -149,6 +149,7 @@ TEST(FftStatus, OfCreation) {
         {fft_dft_spec_create_complex_d, 1 << 28, 3, FFT_STATUS_BAD_FLAG},
         {fft_dft_spec_create_split_d, 1 << 28, 8, FFT_STATUS_BAD_ORDER},
         {fft_dft_spec_create_real_d, 3 << 25, 8, FFT_STATUS_BAD_LENGTH},
+        {fft_dft_spec_create_real_d, 3 * 16'777'213, 8, FFT_STATUS_BAD_LENGTH},
         {fft_dft_spec_create_complex_d, (1 << 26) - 1, 8, FFT_STATUS_BAD_LENGTH},
         {fft_dft_spec_create_complex_scrambled_s, (1 << 27) - 1, 8, FFT_STATUS_BAD_LENGTH},
         {fft_spec_create_complex_s, 31, 3, FFT_STATUS_BAD_ORDER},
@@ -181,14 +182,16 @@ TEST(FftStatus, OfTransforms) {
 }
 
 TEST(FftStatus, ACreationThatFailsKeepsNothing) {
-    with_each_allocation_failing([](const ShortOfMemory& memory) {
-        const int64_t before = test_allocator.live_blocks;
-        Spec* spec = nullptr;
-        const Status status = fft_dft_spec_create_real_s(&spec, 2 * 997, 8, 0);
-        EXPECT_EQ(status, memory.refused_any() ? FFT_STATUS_NO_MEMORY : FFT_STATUS_OK);
-        fft_dft_spec_free_real_s(spec);
-        EXPECT_EQ(test_allocator.live_blocks, before);
-    });
+    for (const int32_t n : {2 * 997, 3 * 997}) {
+        with_each_allocation_failing([n](const ShortOfMemory& memory) {
+            const int64_t before = test_allocator.live_blocks;
+            Spec* spec = nullptr;
+            const Status status = fft_dft_spec_create_real_s(&spec, n, 8, 0);
+            EXPECT_EQ(status, memory.refused_any() ? FFT_STATUS_NO_MEMORY : FFT_STATUS_OK);
+            fft_dft_spec_free_real_s(spec);
+            EXPECT_EQ(test_allocator.live_blocks, before);
+        });
+    }
 }
 
 TEST(FftArrays, ScaleHasItsSpecialFactors) {
