@@ -10,8 +10,9 @@
 
 namespace vtr {
 
-// Elements index to index + Count - 1 of every operand, in the first lanes of a vector.
-template <int Count>
+// Elements index to index + Count - 1 of every operand, in the first lanes of a vector. In the main part of a
+// loop every fourth cursor is NewLine: it is a cache line further than the last such.
+template <int Count, bool NewLine = false>
 struct Cursor {
     static constexpr int count = Count;
 
@@ -25,7 +26,24 @@ struct Cursor {
     VTR_INLINE auto load(Strided<T> x) const {
         return Vec<std::remove_const_t<T>>::template gather<Count>([&](int i) { return x.at(index + i); });
     }
+    template <class T>
+    VTR_INLINE auto load(Aligned<T> x) const {
+        if constexpr (Count * sizeof(T) == 16) {
+            return Vec<std::remove_const_t<T>>::load_aligned(x.first + index);
+        } else {
+            return load(x.first);
+        }
+    }
 
+    // Asks for the memory of x ahead of its use, once for each cache line.
+    VTR_INLINE void prefetch(const auto* x) const {
+        if constexpr (NewLine) __builtin_prefetch(x + index);
+    }
+
+    template <Element T>
+    VTR_INLINE void store(Aligned<T> x, Vec<T> value) const {
+        store(x.first, value);
+    }
     template <Element T>
     VTR_INLINE void store(T* x, Vec<T> value) const {
         value.template store<Count>(x + index);
@@ -44,7 +62,7 @@ VTR_FLATTEN VTR_INLINE void for_each_vector(Index n, Body body) {
     Index i = 0;
     if constexpr (Unroll > 1) {
         for (; i + Unroll * lanes <= n; i += Unroll * lanes) {
-            unroll<Unroll>([&](int u) VTR_INLINE_LAMBDA { body(Cursor<lanes>{i + u * lanes}); });
+            unroll<Unroll>([&](auto u) VTR_INLINE_LAMBDA { body(Cursor<lanes, u % 4 == 0>{i + u * lanes}); });
         }
     }
     for (; i + lanes <= n; i += lanes) body(Cursor<lanes>{i});

@@ -88,22 +88,31 @@ struct SumRule {
     static constexpr int step = TermsAStep;
     static constexpr Rest rest = WhereRestGoes;
     using Fold = FoldOfLanes;
+
+    // A derived rule may give fewer lanes to all but the first of several sums, and may have term 0 be the
+    // last element.
+    static constexpr int later_lanes = Lanes;
+    static constexpr bool backward = false;
 };
 
 using RunningSum = SumRule<1>;
 
 // Count sums side by side, each of n terms under Rule. terms(cursor) returns the std::array of their
-// Vec<T> for the cursor's elements; it is called once for each element, in ascending order, so it may
+// Vec<T> for the cursor's elements; it is called once for each element, in the order of the terms, so it may
 // store as well. `start` is what lane 0 holds before its first term.
 template <Element T, class Rule, size_t Count, class Terms>
 VTR_FLATTEN VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Count> start = {}) {
     constexpr int width = std::min(Rule::lanes, Vec<T>::lanes);
     constexpr int vectors = Rule::lanes / width;
+    // Where `size` terms from term i on begin, among `all`.
+    const auto place = [](Index i, Index size, Index all)
+                           VTR_INLINE_LAMBDA { return Rule::backward ? all - i - size : i; };
 
     std::array<std::array<Vec<T>, vectors>, Count> partial;
     unroll<Count>([&](int s) VTR_INLINE_LAMBDA {
         unroll<vectors>([&](int v) VTR_INLINE_LAMBDA {
-            partial[s][v] = v == 0 ? Vec<T>::first_lane(start[s]) : Vec<T>::zero();
+            partial[s][v] = v == 0 ? Vec<T>::template in_lane < Rule::backward ? width - 1 : 0 > (start[s])
+                                   : Vec<T>::zero();
         });
     });
 
@@ -111,11 +120,11 @@ VTR_FLATTEN VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Cou
         Rule::lanes == 1 && Vec<T>::lanes > 1 ? Rule::step : std::max(Rule::step, 4 * width);
     Index i = 0;
     const auto add_block = [&](auto size) VTR_INLINE_LAMBDA {
-        unroll<size / width>([&](int v) VTR_INLINE_LAMBDA {
-            const std::array<Vec<T>, Count> term = terms(Cursor<width>{i + v * width});
+        unroll<size / width>([&](auto v) VTR_INLINE_LAMBDA {
+            const std::array<Vec<T>, Count> term =
+                terms(Cursor < width, size >= round && v % 4 == 0 > {place(i + v * width, width, n)});
             unroll<Count>([&](int s) VTR_INLINE_LAMBDA {
-                // Pinned, or g++ puts off all the additions of a round and spills their terms.
-                partial[s][v % vectors] = in_register(partial[s][v % vectors] + term[s]);
+                accumulate(partial[s][v % (s == 0 ? vectors : Rule::later_lanes / width)], term[s]);
             });
         });
         i += size;
@@ -129,12 +138,18 @@ VTR_FLATTEN VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Cou
         });
     }
 
-    std::array<std::array<T, Rule::lanes>, Count> lanes;
+    // A fold by halves begins with whole vectors.
+    constexpr bool halves = std::same_as<typename Rule::Fold, fold::Halves> && Rule::rest == Rest::after_fold;
+    static_assert(halves || Rule::later_lanes == Rule::lanes);
+    std::array<std::array<T, halves ? width : Rule::lanes>, Count> lanes;
     unroll<Count>([&](int s) VTR_INLINE_LAMBDA {
-        unroll<Rule::lanes>([&](int l) VTR_INLINE_LAMBDA { lanes[s][l] = partial[s][l / width][l % width]; });
+        if (halves && (s == 0 || Rule::later_lanes > width)) partial[s][0] = fold::Halves::of(partial[s]);
+        unroll<halves ? width : Rule::lanes>([&](int l) VTR_INLINE_LAMBDA {
+            lanes[s][l] = partial[s][l / width][place(l % width, 1, width)];
+        });
     });
     const auto add_term = [&](auto&& sum_of) VTR_INLINE_LAMBDA {
-        const std::array<Vec<T>, Count> term = terms(Cursor<1>{i++});
+        const std::array<Vec<T>, Count> term = terms(Cursor<1>{place(i++, 1, n)});
         unroll<Count>([&](int s) VTR_INLINE_LAMBDA { sum_of(s) += term[s][0]; });
     };
 

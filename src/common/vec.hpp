@@ -30,13 +30,16 @@ struct Vec {
         if constexpr (std::same_as<T, Complex<double>>) return {Register{value.re, value.im}};
     }
 
-    // `value` in lane 0, +0 in the others.
-    VTR_INLINE static Vec first_lane(T value) {
+    // `value` in one lane, +0 in the others.
+    template <int Lane>
+    VTR_INLINE static Vec in_lane(T value) {
+        Register reals{};
         if constexpr (is_complex<T>) {
-            return {Register{value.re, value.im}};
+            reals[2 * Lane] = value.re, reals[2 * Lane + 1] = value.im;
         } else {
-            return {Register{value}};
+            reals[Lane] = value;
         }
+        return {reals};
     }
 
     // Reads Count elements at any address, and not a byte more. Fewer than `lanes` are repeated to
@@ -294,6 +297,38 @@ private:
     std::array<Vec<T>, is_complex<T> ? 2 : 1> parts_;
 };
 
+// For products v x in which v may be conjugated and the result negated, as chosen at run time. The signs go
+// into x, once for all the v that it meets, and the bits are those of the plain product.
+template <Element T>
+class ProductSigns {
+public:
+    ProductSigns() = default;
+    VTR_INLINE ProductSigns(bool conjugate, bool negate) {
+        const auto sign = [=](bool flip) { return flip != negate ? RealOf<T>(-0.0) : 0; };
+        if constexpr (is_complex<T>) {
+            masks_ = {Vec<T>::broadcast({sign(false), sign(conjugate)}),
+                      Vec<T>::broadcast({sign(!conjugate), sign(false)})};
+        } else {
+            masks_ = {Vec<T>::broadcast(sign(false))};
+        }
+    }
+
+    // The function from v to its product with x.
+    VTR_INLINE auto times(Vec<T> x) const {
+        if constexpr (is_complex<T>) {
+            return [re = flip_signs(duplicate_real(x), masks_[0]),
+                    im = flip_signs(duplicate_imaginary(x), masks_[1])](Vec<T> v) VTR_INLINE_LAMBDA {
+                return multiply_parts(v, re) + multiply_parts(swap_parts(v), im);
+            };
+        } else {
+            return [signed_x = flip_signs(x, masks_[0])](Vec<T> v) VTR_INLINE_LAMBDA { return v * signed_x; };
+        }
+    }
+
+private:
+    std::array<Vec<T>, parts_of<T>> masks_;
+};
+
 // A divisor of many vectors. The results are those of `quotient`.
 template <Element T, Division How = Division::twice>
 class Divisor {
@@ -368,6 +403,19 @@ template <Element T>
 VTR_INLINE Vec<T> in_register(Vec<T> x) {
     asm("" : "+x"(x.parts));
     return x;
+}
+
+// sum += term in the register that sum has. g++ would else put off the additions of an unrolled loop, and
+// copy or spill its sums.
+template <Element T>
+VTR_INLINE void accumulate(Vec<T>& sum, Vec<T> term) {
+    auto total = sum.parts;
+    if constexpr (sizeof(RealOf<T>) == 4) {
+        asm("addps %1, %0" : "+x"(total) : "x"(term.parts));
+    } else {
+        asm("addpd %1, %0" : "+x"(total) : "x"(term.parts));
+    }
+    sum.parts = total;
 }
 
 // sum += a b, real by real, as exactly two instructions that the compiler can neither separate nor

@@ -38,6 +38,19 @@ Strided<T> read_vector(T* lowest, Index n, const Index* increment) {
     return strided(lowest, std::max<Index>(n, 1), *increment);
 }
 
+// A contiguous vector that starts on a 16-byte boundary, so that it can be the memory operand of an
+// operation.
+template <class T>
+struct Aligned {
+    T* first;
+};
+inline bool is_aligned(const void* address) { return reinterpret_cast<uintptr_t>(address) % 16 == 0; }
+
+template <class X>
+inline constexpr bool is_contiguous = std::is_pointer_v<X>;
+template <class T>
+inline constexpr bool is_contiguous<Aligned<T>> = true;
+
 // Element i of a vector that is a pointer or Strided.
 template <class T>
 VTR_INLINE T* element(T* x, Index i) {
@@ -74,27 +87,40 @@ struct Matrix {
     operator Matrix<const T>() const { return {data, ld}; }
 };
 
-// Rows `first` to end - 1.
-struct Rows {
+// Rows or columns `first` to end - 1.
+struct Interval {
     Index first, end;
 
     Index size() const { return end - first; }
-    bool operator==(const Rows&) const = default;
-    Rows within(Rows limits) const { return {std::max(first, limits.first), std::min(end, limits.end)}; }
+    bool has(Index i) const { return first <= i && i < end; }
+    Interval within(Interval limits) const {
+        return {std::max(first, limits.first), std::min(end, limits.end)};
+    }
+
+    // Cuts off so many at one end, and returns them.
+    Interval take(Index count, bool from_start) {
+        return from_start ? Interval{std::exchange(first, first + count), first}
+                          : Interval{end - count, std::exchange(end, end - count)};
+    }
 };
+
+enum class Storage { dense, packed, band };
 
 // Dense, packed and band storage all keep the stored part of a column in one piece, and this view
 // describes them all: row 0 of column j lies, or would lie, at j step + curve j (j + 1) / 2.
 template <class T>
 struct Columns {
+    Storage storage;
     T* data;
     Index step, curve;
-    Rows all_rows;
+    Interval all_rows;
     Index above, below;  // column j has the rows j - above to j + below
 
-    static Columns dense(Index m, Index n, Matrix<T> a) { return {a.data, a.ld, 0, {0, m}, n, m}; }
+    static Columns dense(Index m, Index n, Matrix<T> a) {
+        return {Storage::dense, a.data, a.ld, 0, {0, m}, n, m};
+    }
     static Columns band(Index m, Index below, Index above, Matrix<T> a) {
-        return {a.data + above, a.ld - 1, 0, {0, m}, above, below};
+        return {Storage::band, a.data + above, a.ld - 1, 0, {0, m}, above, below};
     }
 
     static Columns triangle(Uplo uplo, Index n, Matrix<T> a) { return dense(n, n, a).half(uplo); }
@@ -102,12 +128,13 @@ struct Columns {
         return uplo == Uplo::upper ? band(n, 0, k, a) : band(n, k, 0, a);
     }
     static Columns packed_triangle(Uplo uplo, Index n, T* a) {
-        return uplo == Uplo::upper ? Columns{a, 0, 1, {0, n}, n, 0} : Columns{a, n, -1, {0, n}, 0, n};
+        return uplo == Uplo::upper ? Columns{Storage::packed, a, 0, 1, {0, n}, n, 0}
+                                   : Columns{Storage::packed, a, n, -1, {0, n}, 0, n};
     }
 
     T* column(Index j) const { return data + j * step + curve * (j * (j + 1) >> 1); }
     std::remove_const_t<T> operator()(Index i, Index j) const { return load(column(j) + i); }
-    Rows rows(Index j) const { return Rows{j - above, j + below + 1}.within(all_rows); }
+    Interval rows(Index j) const { return Interval{j - above, j + below + 1}.within(all_rows); }
 
     // The same storage with fewer elements: one triangle from its diagonal `innermost` on (0 is the
     // main diagonal, 1 the next), or some rows.
@@ -116,7 +143,9 @@ struct Columns {
         (uplo == Uplo::upper ? part.below : part.above) = -innermost;
         return part;
     }
-    Columns only(Rows kept) const { return {data, step, curve, all_rows.within(kept), above, below}; }
+    Columns only(Interval kept) const {
+        return {storage, data, step, curve, all_rows.within(kept), above, below};
+    }
 };
 
 // op(X) for a dense matrix X that is only read.

@@ -38,6 +38,15 @@ const Suite suite([] {
                 const Index ld = band(1);
                 BLAS(, gbmv)(op, n, n, &half_band, &half_band, x, a, &ld, x, &unit, &one<T>, y, &unit);
             });
+            add_case<T>(std::string("tbmv/") + op, band, [=](const Index* n, const T* a, const T* x, T* y) {
+                const Index ld = band(1), k = ld - 1;
+                std::copy_n(x, *n, y);
+                BLAS(, tbmv)("U", op, "N", n, &k, a, &ld, y, &unit);
+            });
+            add_case<T>(std::string("trsv/") + op, triangle, [=](const Index* n, const T* a, const T*, T* y) {
+                std::fill_n(y, *n, zero<T>);  // a random triangle would make any other solution overflow
+                BLAS(, trsv)("L", op, "N", n, a, n, y, &unit);
+            });
             add_case<T>(std::string("tpmv/") + op, triangle,
                         [=](const Index* n, const T* a, const T* x, T* y) {
                             std::copy_n(x, *n, y);
@@ -47,6 +56,15 @@ const Suite suite([] {
         add_case<T>("symv", triangle, [](const Index* n, const T* a, const T* x, T* y) {
             pick<T>(vtr_blas_xssymv, vtr_blas_xdsymv, vtr_blas_chemv, vtr_blas_zhemv)(
                 "L", n, x, a, n, x, &unit, &one<T>, y, &unit);
+        });
+        add_case<T>("spmv", triangle, [](const Index* n, const T* a, const T* x, T* y) {
+            pick<T>(vtr_blas_sspmv, vtr_blas_dspmv, vtr_blas_chpmv, vtr_blas_zhpmv)("L", n, x, a, x, &unit,
+                                                                                    &one<T>, y, &unit);
+        });
+        add_case<T>("sbmv", band, [](const Index* n, const T* a, const T* x, T* y) {
+            const Index ld = band(1), k = ld - 1;
+            pick<T>(vtr_blas_ssbmv, vtr_blas_dsbmv, vtr_blas_chbmv, vtr_blas_zhbmv)("L", n, &k, x, a, &ld, x,
+                                                                                    &unit, &one<T>, y, &unit);
         });
     });
 });

@@ -7,9 +7,6 @@
 
 namespace vtr::blas {
 
-template <class X>
-inline constexpr bool is_contiguous = std::is_pointer_v<X>;
-
 // For one processor code the complex double kernels take fewer shortcuts, which shows in last bits.
 template <Element T>
 bool takes_shortcuts() {
@@ -30,7 +27,7 @@ template <Element T, class... X>
 VTR_INLINE void for_each_position(Index n, auto body, X... vectors) {
     const auto step = [=](auto at) { body(at, vectors...); };
     if constexpr ((... && is_contiguous<X>)) {
-        for_each_vector<T>(n, step);
+        for_each_vector<T, (... && std::is_pointer_v<X>) ? 4 : 8>(n, step);
     } else {
         for_each_element(n, step);
     }
@@ -116,8 +113,14 @@ VTR_INLINE void add_multiple(Index n, T alpha, X x, Y y) {
 template <Element T>
 void axpy(Index n, T alpha, Strided<const T> x, Strided<T> y) {
     if (n <= 0 || is_zero(alpha)) return;
-    with_contiguous(
-        n, takes_shortcuts<T>, [=](auto from, auto to) { add_multiple(n, alpha, from, to); }, x, y);
+    const auto add = [=]<class X>(X from, auto to) {
+        // Only complex updates are short of instructions, not of bandwidth.
+        if constexpr (is_complex<T> && is_contiguous<X>) {
+            if (is_aligned(from) && is_aligned(to)) return add_multiple(n, alpha, Aligned{from}, Aligned{to});
+        }
+        add_multiple(n, alpha, from, to);
+    };
+    with_contiguous(n, takes_shortcuts<T>, add, x, y);
 }
 
 template <Element T>

@@ -1,33 +1,114 @@
-// General, symmetric and Hermitian products: each is one sweep from the left.
+// General products, each one sweep from the left.
 #include "blas/level1/elementwise.hpp"
 #include "blas/level2/level2.hpp"
 #include "blas/level2/sweep.hpp"
+#include "blas/level2/walk.hpp"
 
 namespace vtr::blas {
 namespace {
 
-// Sweeps all n columns with the factors alpha x(j), and hands each column's dot product to
-// finish(j, sum).
-template <Element T, Element A, class Y, class X>
-VTR_FLATTEN void sweep_all(Index n, Sweep<T, A, Y, X> sweep, T alpha, Strided<const T> x, auto finish) {
-    const auto sweep_group = [&](Index j, auto count) {
-        const auto sums =
-            sweep(j, values_of<count>([&](int c) { return sweep.updates ? alpha * x[j + c] : zero<T>; }));
-        unroll<count>([&](int c) { finish(j + c, sums[c]); });
-    };
-    // Columns without ragged ends go eight at a time if the registers allow it: more streams draw more from
-    // memory.
-    Index done = 0;
-    if constexpr (sweep.updates != sweep.sums && !is_complex<A>) {
-        const bool even = sweep.a.rows(0) == sweep.a.rows(n - 1);
-        for (; even && done + 8 <= n; done += 8) sweep_group(done, Constant<8>{});
+// alpha times the dot products of a dense group. The even and the odd rows have sums of their own (floats:
+// four), and so have the four real products of a complex term.
+template <Element T, Element A, int Count>
+VTR_INLINE std::array<T, Count> scaled_sums(Index rows, T alpha, bool conjugate, auto visit) {
+    if constexpr (std::same_as<T, float>) {
+        const auto sums = ordered_sums<T, SumRule<4, fold::Halves>, Count>(rows, visit);
+        return values_of<Count>([&](int c) { return alpha * sums[c]; });
+    } else {
+        constexpr int lanes = Vec<T>::lanes;
+        const auto apart =
+            ordered_sums<T, SumRule<lanes, fold::Apart, Rest::in_lanes>, Count * parts_of<A>>(rows, visit);
+        const auto lane = [&](int c, int l) {
+            if constexpr (is_complex<A>) {
+                return conj_if(conjugate, join_sums(apart[2 * c][l], apart[2 * c + 1][l], conjugate));
+            } else {
+                return apart[c][l];
+            }
+        };
+        return values_of<Count>([&](int c) {
+            const T even = lane(c, 0), odd = lanes == 2 ? lane(c, lanes - 1) : zero<T>;
+            return std::same_as<T, double> ? alpha * even + alpha * odd : alpha * (even + odd);
+        });
     }
-    for_each_group<sweep.widest>(n - done, true, [&](Index j, auto count) { sweep_group(done + j, count); });
+}
+
+// y += alpha A u and v += alpha op(A) x for a dense matrix, of type T or real. One of y and x may be Absent.
+template <Element T, Element A, class Y, class X>
+VTR_FLATTEN void sweep_dense(Index n, T alpha, const Columns<const A> a, bool conjugate, Strided<const T> u,
+                             Y y, X x, Strided<T> v) {
+    constexpr bool updates = !std::same_as<Y, Absent>, sums = !std::same_as<X, Absent>;
+    const auto times = [](Vec<T> x_here) {
+        return [=](Vec<A> values) {
+            if constexpr (is_complex<A>) {
+                return products_by_parts(x_here, values);
+            } else {
+                return std::array{values * x_here};
+            }
+        };
+    };
+    Index j = 0;
+    const auto groups_of = [&](auto count) {
+        for (; j + count <= n; j += count) {
+            const Group<T, A, count> group(
+                a, j, 1, values_of<count>([&](int c) { return updates ? alpha * u[j + c] : zero<T>; }));
+            const auto visit =
+                group.template visitor<Spelling("y01234567").of(count)>(a.all_rows.first, y, x, times);
+            if constexpr (sums) {
+                const auto scaled = scaled_sums<T, A, count>(a.all_rows.size(), alpha, conjugate, visit);
+                unroll<count>([&](int c) { v.set(j + c, v[j + c] + scaled[c]); });
+            } else {
+                for_each_vector<T>(a.all_rows.size(), visit);
+            }
+        }
+    };
+    // As many columns as there are registers for.
+    if constexpr (!is_complex<A> && updates != sums) groups_of(Constant<8>{});
+    groups_of(Constant < is_complex<A> && updates && sums ? 2 : 4 > {});
+    groups_of(Constant<1>{});
+}
+
+template <Element T, Element A>
+void dense_product(Op op, Index n, T alpha, Columns<const A> a, Strided<const T> x, Strided<T> y) {
+    if (op == Op::none)
+        return with_unit_steps([&](auto to) { sweep_dense(n, alpha, a, false, x, to, Absent{}, y); }, y);
+
+    // With a strided vector the sums reach y every 1000 rows, except for floats.
+    const Index m = a.all_rows.end;
+    const bool in_blocks = (x.step != 1 || y.step != 1) && !std::same_as<T, float>;
+    for_each_block(m, in_blocks ? 1000 : m, [&](Index i, Index rows) {
+        const auto sum = [&](auto from) {
+            sweep_dense(n, alpha, a.only({i, i + rows}), op == Op::conjugate_transpose, x, Absent{}, from, y);
+        };
+        with_unit_steps(sum, x);
+    });
+}
+
+template <Order O, Element T, class Y, class X>
+[[gnu::noinline]] VTR_FLATTEN void sweep_band(const Sweep<O, T, Y, X> sweep, Interval columns, T alpha,
+                                              Strided<const T> x, Strided<T> y) {
+    for (Index j = columns.first; j < columns.end; j += O.columns) {
+        auto sums = values_of<O.columns>([](int) { return zero<T>; });
+        sweep(j, 1, values_of<O.columns>([&](int c) { return sweep.updates ? alpha * x[j + c] : zero<T>; }),
+              sums);
+        if constexpr (sweep.sums) unroll<O.columns>([&](int c) { y.set(j + c, y[j + c] + alpha * sums[c]); });
+    }
 }
 
 template <Element T>
-auto add_to(Strided<T> y, T alpha) {
-    return [=](Index j, ColumnSum<T> sum) { y.set(j, y[j] + sum.times(alpha)); };
+void band_product(Op op, Index n, T alpha, Columns<const T> a, Strided<const T> x, Strided<T> y) {
+    if (op == Op::none) {
+        const auto update = [&]<class Y>(auto order, Walk walk, Y to) {
+            sweep_band(Sweep<order.value, T, Y, Absent>{a, to, {}}, walk.columns, alpha, x, y);
+        };
+        return in_order<variant::band_by_columns, T>({{0, n}, true}, 0, 4, update, y);
+    }
+    const auto sum = [&]<class X>(auto order, Walk walk, X from, auto) {
+        const Sweep<order.value, T, Absent, X> sweep{a, {}, from, {op == Op::conjugate_transpose, false}};
+        sweep_band(sweep, walk.columns, alpha, x, y);
+    };
+    for_each_region(a, n, true, [&](Walk walk, unsigned region) {
+        in_order<variant::band_by_sums, T>(walk, region | variant::of(op), 4, sum, x, y);
+    });
 }
 
 }  // namespace
@@ -38,23 +119,10 @@ void general_product(Op op, Index n, T alpha, Columns<const A> a, Strided<const 
     if (m <= 0 || n <= 0) return;
     apply_beta(op == Op::none ? m : n, beta, y);
     if (is_zero(alpha)) return;
-
-    if (op == Op::none) {
-        const auto update = [&]<class Y>(Y to) {
-            sweep_all(n, Sweep<T, A, Y, Absent>{a, to, {}}, alpha, x, [](Index, ColumnSum<T>) {});
-        };
-        return with_unit_steps(update, y);
+    if constexpr (std::same_as<T, A>) {
+        if (a.storage == Storage::band) return band_product(op, n, alpha, a, x, y);
     }
-    // With a strided vector the sums over a dense matrix reach y every 1000 rows, except for floats.
-    const bool in_blocks = (x.step != 1 || y.step != 1) && !std::same_as<T, float> && a.above >= n;
-    for_each_block(m, in_blocks ? 1000 : m, [&](Index i, Index rows) {
-        const auto sum = [&]<class X>(X from) {
-            const Sweep<T, A, Absent, X> sweep{
-                a.only({i, i + rows}), {}, from, op == Op::conjugate_transpose};
-            sweep_all(n, sweep, alpha, x, add_to(y, alpha));
-        };
-        with_unit_steps(sum, x);
-    });
+    dense_product(op, n, alpha, a, x, y);
 }
 
 template <Element T>
@@ -65,25 +133,7 @@ void two_products(Index n, T alpha, Columns<const T> a, Strided<const T> x1, Str
     apply_beta(m, beta, y1);
     apply_beta(n, beta, y2);
     if (is_zero(alpha)) return;
-    const auto both = [&]<class Y, class X>(Y to, X from) {
-        sweep_all(n, Sweep<T, T, Y, X>{a, to, from, true}, alpha, x1, add_to(y2, alpha));
-    };
-    with_unit_steps(both, y1, x2);
-}
-
-// Each element off the diagonal is read once and used twice, as itself and as its mirror image.
-template <Element T>
-void self_adjoint_product(Uplo uplo, Index n, T alpha, Columns<const T> a, Strided<const T> x, T beta,
-                          Strided<T> y) {
-    apply_beta(n, beta, y);
-    if (is_zero(alpha)) return;
-    const auto finish = [&](Index j, ColumnSum<T> sum) {
-        y.set(j, (y[j] + load(as_reals(a.column(j) + j)) * (alpha * x[j])) + alpha * sum.total());
-    };
-    const auto both = [&]<class Y, class X>(Y to, X from) {
-        sweep_all(n, Sweep<T, T, Y, X>{a.half(uplo, 1), to, from, true}, alpha, x, finish);
-    };
-    with_unit_steps(both, y, x);
+    with_unit_steps([&](auto to, auto from) { sweep_dense(n, alpha, a, true, x1, to, from, y2); }, y1, x2);
 }
 
 #define INSTANTIATE_GENERAL(A, T) \
@@ -91,8 +141,7 @@ void self_adjoint_product(Uplo uplo, Index n, T alpha, Columns<const T> a, Strid
 #define INSTANTIATE(p, T)                                                                         \
     INSTANTIATE_GENERAL(T, T)                                                                     \
     template void two_products(Index, T, Columns<const T>, Strided<const T>, Strided<const T>, T, \
-                               Strided<T>, Strided<T>);                                           \
-    template void self_adjoint_product(Uplo, Index, T, Columns<const T>, Strided<const T>, T, Strided<T>);
+                               Strided<T>, Strided<T>);
 VTR_FOR_ALL_PRECISIONS(INSTANTIATE)
 INSTANTIATE_GENERAL(float, Complex<float>)
 INSTANTIATE_GENERAL(double, Complex<double>)

@@ -15,7 +15,8 @@ VTR_INLINE void for_each_column(const Trapezoid<T>& a, auto is_needed, auto upda
         T* column = a.stored.column(j);
         const bool needed = is_needed(d);
         if (needed)
-            update(d, a.uplo == Uplo::upper ? Rows{0, d + own} : Rows{d + 1 - own, a.n + a.offset}, column);
+            update(d, a.uplo == Uplo::upper ? Interval{0, d + own} : Interval{d + 1 - own, a.n + a.offset},
+                   column);
         if constexpr (is_complex<T>) {
             const auto old = load(as_reals(column + d));
             store(column + d, {needed ? new_diagonal(d, old) : old, 0});
@@ -44,7 +45,7 @@ void rank_1_update(RealOf<T> alpha, Strided<const T> x, const Trapezoid<T>& a) {
     const auto update = [&](auto u) {
         for_each_column(
             a, [&](Index d) { return !is_zero(x[d]); },
-            [&](Index d, Rows rows, T* column) {
+            [&](Index d, Interval rows, T* column) {
                 add_multiple(rows.size(), factor(d), u + rows.first, column + rows.first);
             },
             [&](Index d, auto old) { return old + real_part(x[d] * factor(d)); });
@@ -58,7 +59,7 @@ void rank_2_update(T alpha, Strided<const T> x, Strided<const T> y, const Trapez
     const auto factor_of_x = [&](Index d) { return alpha * conj(y[d]); };
     const auto factor_of_y = [&](Index d) { return conj(alpha * x[d]); };
     const auto update = [&]<class X>(X u, X v) {
-        const auto add_terms = [&](Index d, Rows rows, T* column) {
+        const auto add_terms = [&](Index d, Interval rows, T* column) {
             for_each_vector<T, 2>(
                 rows.size(), [=, s = Multiplier(factor_of_x(d)), t = Multiplier(factor_of_y(d))](auto at) {
                     at.index += rows.first;

@@ -25,7 +25,7 @@ template <Element T>
     const Matrix<T> full = square.of_order(range.size);
     const auto block = a.stored.block(range.first, range.first);
     for (Index j = 0; j < range.size; ++j) {
-        const Rows rows = a.rows(j, range.size);
+        const Interval rows = a.rows(j, range.size);
         for (Index i = rows.first; i < rows.end; ++i) {
             const T value = a.hermitian && i == j ? from_real<T>(real_part(block(i, j))) : block(i, j);
             full.set(j, i, conj_if(a.hermitian, value));
@@ -38,7 +38,7 @@ template <Element T>
 template <Element T>
 void scale_triangle(Index n, T beta, SelfAdjoint<T> c) {
     for (Index j = 0; j < n; ++j) {
-        const Rows rows = c.rows(j, n);
+        const Interval rows = c.rows(j, n);
         const Strided<T> column{c.stored.at(rows.first, j), 1};
         if (c.hermitian) {
             apply_beta(rows.size() * parts_of<T>, real_part(beta), Strided{as_reals(column.first), 1});
@@ -63,7 +63,7 @@ template <Element T>
     const Matrix<T> product = square.of_order(range.size), block = c.stored.block(range.first, range.first);
     multiply_terms(terms, c.mirror(), range, range, zero<T>, product);
     for (Index j = 0; j < range.size; ++j) {
-        const Rows rows = c.rows(j, range.size);
+        const Interval rows = c.rows(j, range.size);
         for (Index i = rows.first; i < rows.end; ++i) {
             T sum = block(i, j) + product(i, j);
             if (terms.twice) sum += conj_if(c.hermitian, product(j, i));

@@ -13,7 +13,9 @@ struct SelfAdjoint {
     Matrix<T> stored;
 
     Op mirror() const { return hermitian ? Op::conjugate_transpose : Op::transpose; }
-    Rows rows(Index j, Index n) const { return uplo == Uplo::upper ? Rows{0, j + 1} : Rows{j, n}; }
+    Interval rows(Index j, Index n) const {
+        return uplo == Uplo::upper ? Interval{0, j + 1} : Interval{j, n};
+    }
 };
 
 // C := alpha A B + beta C, or alpha B A + beta C

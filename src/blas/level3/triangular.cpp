@@ -39,7 +39,8 @@ void multiply_by_blocks(const TriangularProblem<R>& p, Index size, R* buffer) {
         const bool first_is_rows = (first.first < second.first) == (p.uplo == Uplo::upper);
         const Range rows = first_is_rows ? first : second, columns = first_is_rows ? second : first;
         for (Index j = 0; j < columns.size; ++j) {
-            const Rows stored = packed.rows(columns.first + j).within({rows.first, rows.first + rows.size});
+            const Interval stored =
+                packed.rows(columns.first + j).within({rows.first, rows.first + rows.size});
             std::memcpy(buffer + j * size + (stored.first - rows.first),
                         packed.column(columns.first + j) + stored.first, stored.size() * sizeof(R));
         }

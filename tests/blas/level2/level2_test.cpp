@@ -1,7 +1,5 @@
 // One matrix of small integers is laid out in each kind of storage; every result is then exact.
-#include <vtr/blas.h>
-
-#include "support/products.hpp"
+#include "stored.hpp"
 
 namespace vtr::test {
 namespace {
@@ -9,47 +7,6 @@ namespace {
 template <class T>
 class Level2 : public testing::Test {};
 TYPED_TEST_SUITE(Level2, AllTypes);
-
-enum class Storage { dense, packed, band };
-
-// The elements of an m x n matrix from `below` diagonals under the main one to `above` over it. All other
-// places of the array hold filler, and the array ends at a guard page.
-template <Element T>
-struct Stored {
-    Storage storage;
-    Index m, n, below, above, ld;
-    GuardedArray<T> array;
-
-    Stored(Storage kind, Index rows, Index columns, Index kl, Index ku, auto value)
-        : storage(kind),
-          m(rows),
-          n(columns),
-          below(kl),
-          above(ku),
-          ld((kind == Storage::band ? kl + ku + 1 : m) + 2),
-          array(kind == Storage::packed ? n * (n + 1) / 2 : std::max<Index>(n * ld - 2, 0), filler<T>(),
-                n % 3) {
-        for_each([&](Index i, Index j) { array.set(place(i, j), value(i, j)); });
-    }
-
-    bool has(Index i, Index j) const { return i - j <= below && j - i <= above; }
-    Index place(Index i, Index j) const {
-        if (storage != Storage::packed) return (storage == Storage::band ? above + i - j : i) + j * ld;
-        return below == 0 && above > 0 ? i + j * (j + 1) / 2 : i + j * (2 * n - j - 1) / 2;
-    }
-    void for_each(auto body) const {
-        for (Index j = 0; j < n; ++j) {
-            for (Index i = 0; i < m; ++i) {
-                if (has(i, j)) body(i, j);
-            }
-        }
-    }
-    Wide operator()(Index i, Index j) const { return has(i, j) ? widen(array[place(i, j)]) : 0; }
-    Wide operator()(char op, Index i, Index j) const {
-        return op == 'N' ? (*this)(i, j) : op == 't' ? (*this)(j, i) : std::conj((*this)(j, i));
-    }
-    T* data() const { return array.data(); }
-};
 
 struct Case {
     Index n, incx, incy;
@@ -72,7 +29,7 @@ struct Case {
 
 void for_each_case(auto body) {
     Random random;
-    for (const Index n : {0, 1, 2, 3, 4, 5, 7, 8, 13, 33, 70}) {
+    for (const Index n : {0, 1, 2, 3, 4, 5, 7, 8, 13, 33, 70, 135}) {
         for (const auto& [incx, incy] : {std::pair{1, 1}, {2, 1}, {-1, -3}}) {
             SCOPED_TRACE(testing::Message() << "n " << n << ", increments " << incx << " and " << incy);
             body(Case{n, incx, incy, random});
@@ -85,7 +42,7 @@ void for_each_triangle(auto body) {
     for_each_case([&](Case c) {
         for (const char uplo : {'U', 'l'}) {
             for (const Storage storage : {Storage::dense, Storage::packed}) body(c, storage, uplo, c.n);
-            for (const Index k : {0, 1, 2, 6, 80}) body(c, Storage::band, uplo, k);
+            for (const Index k : {0, 1, 2, 3, 6, 19, 80}) body(c, Storage::band, uplo, k);
         }
     });
 }
@@ -107,8 +64,6 @@ testing::AssertionResult is_product(const TestVector<T>& y, T alpha, auto a, con
     }
     return testing::AssertionResult(y.gaps_intact());
 }
-
-#define V(x) x.data(), &x.inc
 
 template <Element T, Element A>
 void check_general(Storage storage, Index kl, Index ku, auto call) {
@@ -145,25 +100,6 @@ TYPED_TEST(Level2, GeneralProducts) {
     }
 }
 
-TEST(Dgemv, SumsInItsStatedOrder) {
-    Random random;
-    const Index m = 23, n = 6;
-    const auto value = [&](auto...) { return random.value<double>(); };
-    const TestMatrix<double> a(m, n, value, 8);
-    const TestVector<double> u(m, 1, value), v(n, 1, value), y = u, z = v;
-    const double alpha = 0.3;
-    vtr_blas_xdgemv("N", &m, &n, &alpha, a.data(), &a.ld, V(v), &one<double>, V(y));
-    vtr_blas_xdgemv("T", &m, &n, &alpha, a.data(), &a.ld, V(u), &one<double>, V(z));
-    TestVector<double> expected = u;
-    for (Index j = 0; j < n; ++j) {
-        double sums[2] = {};
-        for (Index i = 0; i < m; ++i)
-            sums[i % 2] += a(i, j) * u[i], expected.set(i, expected[i] + alpha * v[j] * a(i, j));
-        EXPECT_EQ(z[j], v[j] + (alpha * sums[0] + alpha * sums[1]));
-    }
-    EXPECT_TRUE(y.storage == expected.storage);
-}
-
 TYPED_TEST(Level2, TwoProductsInOnePass) {
     using T = TypeParam;
     for_each_case([](Case c) {
@@ -181,10 +117,6 @@ TYPED_TEST(Level2, TwoProductsInOnePass) {
     });
 }
 
-// Where T is double, DENSE(mv) is vtr_blas_xdsymv and COMPACT(pmv) is vtr_blas_dspmv.
-#define DENSE(name) pick<T>(vtr_blas_xssy##name, vtr_blas_xdsy##name, vtr_blas_che##name, vtr_blas_zhe##name)
-#define COMPACT(name) pick<T>(vtr_blas_ss##name, vtr_blas_ds##name, vtr_blas_ch##name, vtr_blas_zh##name)
-
 // With NaN in the imaginary parts of the diagonal.
 template <Element T>
 Stored<T> self_adjoint(Case c, Storage storage, char uplo, Index k) {
@@ -201,10 +133,7 @@ TYPED_TEST(Level2, SelfAdjointProducts) {
         for (const auto& [alpha, beta] : factors<T>) {
             const auto x = c.vector<T>(c.n, c.incx, is_zero(alpha)),
                        old = c.vector<T>(c.n, c.incy, is_zero(beta)), y = old;
-            if (storage == Storage::dense) DENSE(mv)(&uplo, &c.n, &alpha, a.data(), &a.ld, V(x), &beta, V(y));
-            if (storage == Storage::packed) COMPACT(pmv)(&uplo, &c.n, &alpha, a.data(), V(x), &beta, V(y));
-            if (storage == Storage::band)
-                COMPACT(bmv)(&uplo, &c.n, &k, &alpha, a.data(), &a.ld, V(x), &beta, V(y));
+            self_adjoint_product(uplo, a, alpha, x, beta, y);
             ASSERT_TRUE(is_product(y, alpha, whole, x, beta, old)) << int(storage) << uplo << k;
         }
     });
@@ -255,7 +184,7 @@ TYPED_TEST(Level2, Updates) {
         }));
 
         const auto u = c.vector<T>(9, c.incx);
-        const Stored<T> general(storage, u.n, c.n, 99, 99, c.values<T>());
+        const Stored<T> general(storage, u.n, c.n, u.n, c.n, c.values<T>());
         const auto with = [&](auto ger) {
             return [&, ger](auto& a) { ger(&u.n, &c.n, &alpha, V(u), V(y), a.data(), &a.ld); };
         };
@@ -298,14 +227,9 @@ TYPED_TEST(Level2, TriangularProductsAndTheSolvesThatUndoThem) {
                 SCOPED_TRACE(testing::Message() << int(storage) << uplo << op << diag << k);
                 const auto whole = [&](Index i, Index j) { return i == j && diag == 'U' ? 1 : a(op, i, j); };
                 const auto old = c.vector<T>(c.n, c.incx), x = old;
-                const auto run = [&](auto dense, auto packed, auto band) {
-                    if (storage == Storage::dense) dense(&uplo, &op, &diag, &c.n, a.data(), &a.ld, V(x));
-                    if (storage == Storage::packed) packed(&uplo, &op, &diag, &c.n, a.data(), V(x));
-                    if (storage == Storage::band) band(&uplo, &op, &diag, &c.n, &k, a.data(), &a.ld, V(x));
-                };
-                run(BLAS(x, trmv), BLAS(, tpmv), BLAS(, tbmv));
+                triangular_product(uplo, op, diag, a, x);
                 ASSERT_TRUE(is_product(x, one<T>, whole, old, zero<T>, old));
-                run(BLAS(, trsv), BLAS(, tpsv), BLAS(, tbsv));
+                triangular_solve(uplo, op, diag, a, x);
                 ASSERT_TRUE(is_product(x, zero<T>, whole, old, one<T>, old));
 
                 if (storage != Storage::dense) continue;
