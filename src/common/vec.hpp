@@ -134,11 +134,6 @@ VTR_INLINE Vec<T> shuffle_words(Vec<T> x) {
     return {typename Vec<T>::Register(_mm_shuffle_epi32(__m128i(x.parts), _MM_SHUFFLE(D, C, B, A)))};
 }
 
-template <int Lane>
-VTR_INLINE Vec<float> broadcast_lane(Vec<float> x) {
-    return shuffle_words<Lane, Lane, Lane, Lane>(x);
-}
-
 // Every pair of neighbouring reals (re, im) rearranged alike: First and Second are 0 for re, 1 for im.
 template <int First, int Second, Element T>
 VTR_INLINE Vec<T> shuffle_pairs(Vec<T> x) {

@@ -24,26 +24,6 @@ struct Strip {
         return Vec<R>::template load<1>(b + l * step + j * across);
     }
 
-    // In single precision one load serves four values, where they are neighbours.
-    VTR_INLINE void expand(Vec<R> (*expanded)[4]) const {
-        constexpr int reals = Columns * parts_of<T>;
-        Index l = 0;
-        if constexpr (sizeof(R) == 4 && reals == 4) {
-            const auto spread_four = [](const R* values, auto place) VTR_INLINE_LAMBDA {
-                const auto four = Vec<R>::load(values);
-                unroll<4>([&](auto i) VTR_INLINE_LAMBDA { *place(i) = broadcast_lane<i>(four); });
-            };
-            for (; across == 1 && l < k; ++l)
-                spread_four(b + l * step, [&](int j) { return &expanded[l][j]; });
-            for (; step == 1 && l + 4 <= k; l += 4) {
-                unroll<4>([&](int j) {
-                    spread_four(b + l + j * across, [&](int i) { return &expanded[l + i][j]; });
-                });
-            }
-        }
-        for (; l < k; ++l) unroll<reals>([&](int j) VTR_INLINE_LAMBDA { expanded[l][j] = spread(l, j); });
-    }
-
     VTR_INLINE void whole_tile(Index i, const T* a, auto steps_of_b) const {
         unroll<Columns>([&](int j) VTR_INLINE_LAMBDA { __builtin_prefetch(c.at(i + mu - 1, j)); });
         const auto tile = tile_product<T, 2, Columns>(k, steps_of_panel(a), steps_of_b);
@@ -111,8 +91,8 @@ template <Element T, bool Shuffled, int Columns>
 
     if (tiles > 1 && strip.k <= deepest_expansion) {
         alignas(64) Vec<R> expanded[deepest_expansion][4];
-        strip.expand(expanded);
-        for (Index p = 0; p < tiles; ++p) {
+        strip.whole_tile(0, a[0], [&](Index l, int j) { return expanded[l][j] = strip.spread(l, j); });
+        for (Index p = 1; p < tiles; ++p) {
             strip.whole_tile(p * mu, a[p], [&](Index l, int j) -> const Vec<R>& { return expanded[l][j]; });
         }
     } else {

@@ -1,6 +1,6 @@
-// The inner kernel: a packed block of A times a block of B, tile by tile. Each panel of B is first
-// expanded, every value into all lanes of a vector, in a buffer that fits the first-level cache. Then
-// it meets all panels of A, whose tiles only have to multiply.
+// The inner kernel: a packed block of A times a block of B, tile by tile. Each panel of B meets all
+// panels of A. The first of these tiles spreads every value of B into all lanes of a vector, and keeps the
+// vectors in a buffer that fits the first-level cache; the others only have to multiply.
 #pragma once
 
 #include "blas/gemm/panels.hpp"
