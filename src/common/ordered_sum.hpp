@@ -103,7 +103,7 @@ using RunningSum = SumRule<1>;
 template <Element T, class Rule, size_t Count, class Terms>
 VTR_FLATTEN VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Count> start = {}) {
     constexpr int width = std::min(Rule::lanes, Vec<T>::lanes);
-    constexpr int vectors = Rule::lanes / width;
+    constexpr int vectors = Rule::lanes / width, first_lane = Rule::backward ? width - 1 : 0;
     // Where `size` terms from term i on begin, among `all`.
     const auto place = [](Index i, Index size, Index all)
                            VTR_INLINE_LAMBDA { return Rule::backward ? all - i - size : i; };
@@ -111,8 +111,7 @@ VTR_FLATTEN VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Cou
     std::array<std::array<Vec<T>, vectors>, Count> partial;
     unroll<Count>([&](int s) VTR_INLINE_LAMBDA {
         unroll<vectors>([&](int v) VTR_INLINE_LAMBDA {
-            partial[s][v] = v == 0 ? Vec<T>::template in_lane < Rule::backward ? width - 1 : 0 > (start[s])
-                                   : Vec<T>::zero();
+            partial[s][v] = v == 0 ? Vec<T>::template in_lane<first_lane>(start[s]) : Vec<T>::zero();
         });
     });
 
@@ -121,8 +120,9 @@ VTR_FLATTEN VTR_INLINE auto ordered_sums(Index n, Terms terms, std::array<T, Cou
     Index i = 0;
     const auto add_block = [&](auto size) VTR_INLINE_LAMBDA {
         unroll<size / width>([&](auto v) VTR_INLINE_LAMBDA {
+            constexpr bool new_line = size >= round && v % 4 == 0;
             const std::array<Vec<T>, Count> term =
-                terms(Cursor < width, size >= round && v % 4 == 0 > {place(i + v * width, width, n)});
+                terms(Cursor<width, new_line>{place(i + v * width, width, n)});
             unroll<Count>([&](int s) VTR_INLINE_LAMBDA {
                 accumulate(partial[s][v % (s == 0 ? vectors : Rule::later_lanes / width)], term[s]);
             });

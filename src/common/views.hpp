@@ -38,8 +38,7 @@ Strided<T> read_vector(T* lowest, Index n, const Index* increment) {
     return strided(lowest, std::max<Index>(n, 1), *increment);
 }
 
-// A contiguous vector that starts on a 16-byte boundary, so that it can be the memory operand of an
-// operation.
+// A contiguous vector on a 16-byte boundary: only such can be the memory operand of an operation.
 template <class T>
 struct Aligned {
     T* first;

@@ -23,6 +23,7 @@ VTR_INLINE auto with_contiguous(Index n, auto may_reverse, auto&& body, Strided<
 inline constexpr auto always = [] { return true; };
 
 // body(cursor, vectors...) over n elements. Strided ones go one by one, which is right for step 0 too.
+// Aligned ones are for loops that count every instruction, and go eight vectors a round.
 template <Element T, class... X>
 VTR_INLINE void for_each_position(Index n, auto body, X... vectors) {
     const auto step = [=](auto at) { body(at, vectors...); };

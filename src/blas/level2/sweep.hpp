@@ -60,13 +60,14 @@ struct Group {
                 return is_complex<A> || (updates && sums) ? in_register(loaded) : loaded;  // used twice
             });
             if constexpr (updates) {
-                at.store(y, spelled_sum<Update>([&](auto letter) VTR_INLINE_LAMBDA {
-                             if constexpr (letter == 'y') {
-                                 return at.load(y);
-                             } else {
-                                 return values[letter - '0'] * multiples[letter - '0'];
-                             }
-                         }));
+                const auto term = [&](auto letter) VTR_INLINE_LAMBDA {
+                    if constexpr (letter == 'y') {
+                        return at.load(y);
+                    } else {
+                        return values[letter - '0'] * multiples[letter - '0'];
+                    }
+                };
+                at.store(y, spelled_sum<Update>(term));
             }
             if constexpr (sums) {
                 const auto times_x = times(in_register(at.load(x)));
