@@ -12,7 +12,7 @@ template <Order O, Element T, class X, class Y>
 [[gnu::noinline]] VTR_FLATTEN void add_columns(Uplo uplo, Interval columns, T alpha, const Columns<const T> a,
                                                X x, Y y) {
     constexpr int count = O.columns;
-    constexpr bool sums_start_own = O.own_sums.view().find('r') == std::string_view::npos;
+    constexpr bool sums_start_own = std::ranges::count(O.own_sums.text, 'r') == 0;
     Sweep<O, T, Y, X> sweep{a, y, x, {true, false}};
 
     for (Index j = columns.first; j < columns.end; j += count) {
