@@ -14,5 +14,9 @@ string(REPLACE -O3 -O2 CMAKE_CXX_FLAGS_RELEASE "${CMAKE_CXX_FLAGS_RELEASE}")
 # Every product and every sum is rounded on its own, in the order written.
 add_compile_options(-mssse3 -ffp-contract=off -fno-math-errno -Wall -Wextra -Wshadow)
 
+# A short loop can lose a third of its speed by where it lies in a cache line. This keeps that from
+# depending on the size of unrelated code.
+add_compile_options(-falign-functions=64)
+
 # -Wmissing-declarations: an entry that no public header declares would silently stay hidden.
 set(library_options -fno-exceptions -fno-rtti -Wmissing-declarations)
