@@ -4,6 +4,7 @@
 
 #include <vtr/types.h>
 
+#include <array>
 #include <type_traits>
 #include <utility>
 
@@ -66,6 +67,14 @@ template <int Count, class Body>
 VTR_INLINE constexpr void unroll(Body&& body) {
     [&]<int... I>(std::integer_sequence<int, I...>) VTR_INLINE_LAMBDA { (body(Constant<I>{}), ...); }
     (std::make_integer_sequence<int, Count>{});
+}
+
+// {value(Constant<0>), ..., value(Constant<Count - 1>)}
+template <int Count>
+VTR_INLINE constexpr auto values_of(auto value) {
+    std::array<decltype(value(Constant<0>{})), Count> all;
+    unroll<Count>([&](auto c) VTR_INLINE_LAMBDA { all[c] = value(c); });
+    return all;
 }
 
 // Turns a run-time value into a compile-time one: body(Constant<V>) for the V of the list that

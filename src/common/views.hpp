@@ -86,7 +86,7 @@ struct Matrix {
     operator Matrix<const T>() const { return {data, ld}; }
 };
 
-// Rows or columns `first` to end - 1.
+// Rows, columns or positions `first` to end - 1.
 struct Interval {
     Index first, end;
 

@@ -1,5 +1,6 @@
 #include "dft/kernels.hpp"
 
+#include "blas/level1/elementwise.hpp"
 #include "common/work_buffer.hpp"
 
 namespace vtr::dft {
@@ -20,7 +21,7 @@ struct StoredRoots {
 
 // A scale of zero multiplies like any other.
 [[gnu::noipa]] void scale_line(double scale, Z* y, Index n) {
-    if (scale != 1) for_each_vector<Z>(n, [=](auto at) { at.store(y, at.load(y) * scale); });
+    if (scale != 1) blas::scale(n, scale, Strided<Z>{y, 1});
 }
 
 dft_status general(Direction direction, const void* in, void* out, const dft_node* node, void* work) {
@@ -35,7 +36,7 @@ dft_status general(Direction direction, const void* in, void* out, const dft_nod
 
 template <Direction Way, int N>
 dft_status direct(const void* in, void* out, const dft_node* node, void* work) {
-    if (in != align_up(in, 16) || out != align_up(out, 16)) return general(Way, in, out, node, work);
+    if (!is_aligned(in) || !is_aligned(out)) return general(Way, in, out, node, work);
     find_complex_codelet<double>(N)(static_cast<const Z*>(in), static_cast<Z*>(out),
                                     scale_of<double>(node, Way), Way);
     return success;
@@ -84,8 +85,8 @@ dft_status real_power_of_two(const void* in, void* out, const dft_node* node, vo
 // kernel(Constant<direction>, Constant<i>) for i from First to Last, and null below.
 template <int First, int Last>
 constexpr auto kernel_table(auto kernel) {
-    return table_of<2>([=]<int Way>(Constant<Way>) {
-        return table_of<Last + 1>([=]<int I>(Constant<I> i) -> LineCompute {
+    return values_of<2>([=]<int Way>(Constant<Way>) {
+        return values_of<Last + 1>([=]<int I>(Constant<I> i) -> LineCompute {
             if constexpr (I >= First) return kernel(Constant<Direction(Way)>{}, i);
             return nullptr;
         });

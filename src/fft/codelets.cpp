@@ -7,7 +7,7 @@ namespace {
 // codelet(Constant<n>) for the lengths that every kind has.
 auto find_common(Index n, auto codelet) {
     static constexpr auto table =
-        table_of<longest_common_codelet>([](auto i) { return decltype(codelet){}(Constant<i + 1>{}); });
+        values_of<longest_common_codelet>([](auto i) { return decltype(codelet){}(Constant<i + 1>{}); });
     return n <= longest_common_codelet ? table[n - 1] : n == 32 ? codelet(Constant<32>{}) : nullptr;
 }
 
@@ -22,8 +22,8 @@ void small_codelet(const R* in, R* out) {
 }
 
 template <RealElement R>
-constexpr SmallCodeletTable<R> small_codelet_table = table_of<4>([]<int Row>(Constant<Row>) {
-    return table_of<10>([](auto i) { return &small_codelet<R, Row, i + 1>; });
+constexpr SmallCodeletTable<R> small_codelet_table = values_of<4>([]<int Row>(Constant<Row>) {
+    return values_of<10>([](auto i) { return &small_codelet<R, Row, i + 1>; });
 });
 
 }  // namespace
@@ -31,7 +31,7 @@ constexpr SmallCodeletTable<R> small_codelet_table = table_of<4>([]<int Row>(Con
 template <RealElement R>
 ComplexCodelet<R> find_complex_codelet(Index n) {
     if constexpr (std::same_as<R, double>) {
-        constexpr auto parts = table_of<4>([](auto part) { return &find_long_codelet<part>; });
+        constexpr auto parts = values_of<4>([](auto part) { return &find_long_codelet<part>; });
         if (n > longest_common_codelet && n <= longest_codelet)
             return parts[(n - longest_common_codelet - 1) % 4](n);
     }

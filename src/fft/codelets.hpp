@@ -100,13 +100,6 @@ using SmallCodeletTable = std::array<std::array<void (*)(const R* in, R* out), 1
 extern const SmallCodeletTable<float> fft_small_codelet_table_s;
 extern const SmallCodeletTable<double> fft_small_codelet_table_d;
 
-// {entry(Constant<0>), ..., entry(Constant<Count - 1>)}
-template <int Count>
-constexpr auto table_of(auto entry) {
-    return [=]<int... I>(std::integer_sequence<int, I...>) { return std::array{entry(Constant<I>{})...}; }
-    (std::make_integer_sequence<int, Count>{});
-}
-
 // Every fourth length from 17 + Part on. Each part has a file of its own, so that they compile side by side.
 template <int Part>
 ComplexCodelet<double> find_long_codelet(Index n);

@@ -67,7 +67,7 @@ void first_pass(const Pass<R>& pass, Index count, const uint32_t* place, const C
 
 template <RealElement R>
 FirstPass<R> find_first_pass(Index radix) {
-    static constexpr auto table = table_of<15>([](auto i) { return &first_pass<R, i + 2>; });
+    static constexpr auto table = values_of<15>([](auto i) { return &first_pass<R, i + 2>; });
     return radix <= 16 ? table[radix - 2] : first_pass<R, any_radix>;
 }
 

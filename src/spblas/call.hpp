@@ -3,7 +3,7 @@
 // that needs it, because callers may pass anything for the others.
 #pragma once
 
-#include "common/complex.hpp"
+#include "common/views.hpp"
 
 namespace vtr::sparse {
 
@@ -46,11 +46,6 @@ struct Kind {
     }
 };
 
-// Positions, rows or columns `first` to end - 1, from 0.
-struct Span {
-    Index first, end;
-};
-
 template <Element T, class I>
 struct Call {
     Kind kind;
@@ -65,7 +60,7 @@ struct Call {
     const I* ldc = nullptr;
 
     bool has_blocks() const { return ldc != nullptr; }
-    Span range() const { return {first ? Index{load(first)} - 1 : 0, load(last)}; }
+    Interval range() const { return {first ? Index{load(first)} - 1 : 0, load(last)}; }
 };
 
 template <Element T, class I>

@@ -113,7 +113,7 @@ private:
 template <Element T, class I>
 VTR_INLINE void for_each_column_group(const Call<T, I>& call, auto kernel) {
     const bool row_major = call.has_blocks() && call.kind.base == 0;
-    const Span range = call.has_blocks() ? call.range() : Span{0, 1};
+    const Interval range = call.has_blocks() ? call.range() : Interval{0, 1};
     const Index ldb = call.ldb ? load(call.ldb) : 0, ldc = call.ldc ? load(call.ldc) : 0;
     for (Index k = range.first; k < range.end;) {
         const Index left = range.end - k;
@@ -138,7 +138,7 @@ VTR_INLINE void for_each_column_group(const Call<T, I>& call, auto kernel) {
 
 // The sum of term(p) over a span: whole groups of four in four partial sums, ((s0 + s1) + s2) + s3, and then
 // the rest one by one.
-VTR_INLINE auto four_way_sum(Span span, auto term) {
+VTR_INLINE auto four_way_sum(Interval span, auto term) {
     using Row = decltype(term(0));
     Row sum = Row::zero();
     Index p = span.first;
@@ -180,9 +180,9 @@ struct Csr : Entries<T, I> {
     explicit Csr(const Call<T, I>& call)
         : Entries<T, I>(call), starts(call.row_starts), ends(call.row_ends), origin(load(starts)) {}
 
-    VTR_INLINE Span row(Index i) const { return {load(starts + i) - origin, load(ends + i) - origin}; }
+    VTR_INLINE Interval row(Index i) const { return {load(starts + i) - origin, load(ends + i) - origin}; }
 
-    VTR_INLINE auto row_times(Span span, auto x) const {
+    VTR_INLINE auto row_times(Interval span, auto x) const {
         x.data -= this->kind.base * x.down;  // once, not for each entry
         if constexpr (std::same_as<T, double> && decltype(x)::count == 1)
             return typename decltype(x)::Row{{row_times_vector(span, x.data)}};
@@ -191,7 +191,7 @@ struct Csr : Entries<T, I> {
     }
 
     // The same sum with two partial sums in a vector, which saves a quarter of the loads.
-    VTR_INLINE T row_times_vector(Span span, const T* x) const {
+    VTR_INLINE T row_times_vector(Interval span, const T* x) const {
         const auto terms = [&](auto at) VTR_INLINE_LAMBDA {
             return at.load(this->values) * Vec<T>::template gather<at.count>(
                                                [&](int l) { return x + load(this->columns + at.index + l); });
@@ -206,7 +206,7 @@ struct Csr : Entries<T, I> {
     }
 
     // body(position, column)
-    VTR_INLINE void for_each(Span span, auto body) const {
+    VTR_INLINE void for_each(Interval span, auto body) const {
         for (Index p = span.first; p < span.end; ++p) body(p, this->column(p));
     }
 };
@@ -220,7 +220,7 @@ struct Coo : Entries<T, I> {
     VTR_INLINE Index row(Index p) const { return Index{load(rows + p)} - this->kind.base; }
 
     // body(position, row, column)
-    VTR_INLINE void for_each(Span span, auto body) const {
+    VTR_INLINE void for_each(Interval span, auto body) const {
         for (Index p = span.first; p < span.end; ++p) body(p, row(p), this->column(p));
     }
 };

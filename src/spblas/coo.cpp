@@ -11,7 +11,7 @@ namespace {
 
 // A run of entries of one row keeps its sum in a register.
 template <Element T, class I>
-VTR_KERNEL void add_all_entries(const Coo<T, I> a, Span span, Factor<T> alpha, auto x, auto y) {
+VTR_KERNEL void add_all_entries(const Coo<T, I> a, Interval span, Factor<T> alpha, auto x, auto y) {
     for (Index p = span.first; p < span.end;) {
         const Index i = a.row(p);
         auto sum = y[i];
@@ -25,7 +25,7 @@ VTR_KERNEL void add_all_entries(const Coo<T, I> a, Span span, Factor<T> alpha, a
 // Off the diagonal, alpha meets x first in the unit triangular kernels, and in the symmetric and Hermitian
 // ones with 64-bit integers. Everywhere else it meets the entry first.
 template <Element T, class I>
-VTR_KERNEL void add_entries(const Coo<T, I> a, Span span, Factor<T> alpha, auto x, auto y) {
+VTR_KERNEL void add_entries(const Coo<T, I> a, Interval span, Factor<T> alpha, auto x, auto y) {
     const Kind kind = a.kind;
     const bool alpha_with_x =
         kind.type == Type::triangular ? kind.unit : kind.type != Type::antisymmetric && sizeof(I) == 8;
@@ -48,7 +48,7 @@ VTR_KERNEL void add_identity(Index m, auto alpha, auto x, auto y) {
 }
 
 template <Element T, class I>
-VTR_KERNEL void divide_by_diagonal_entries(const Coo<T, I> a, Span all, auto y) {
+VTR_KERNEL void divide_by_diagonal_entries(const Coo<T, I> a, Interval all, auto y) {
     a.for_each(all, [&](Index p, Index i, Index j) {
         if (i == j) y.set(i, y[i] / a.number(p));
     });
@@ -59,7 +59,7 @@ VTR_KERNEL void divide_by_diagonal_entries(const Coo<T, I> a, Span all, auto y) 
 template <Element T, class I>
 class RowIndex {
 public:
-    RowIndex(const Coo<T, I>& a, Index m, Span all)
+    RowIndex(const Coo<T, I>& a, Index m, Interval all)
         : m_(m), buffer_(2 * m + 1 + std::max<Index>(all.end, 0)) {
         if (!buffer_) return;
         I* ends = buffer_.data();
@@ -78,7 +78,7 @@ public:
     }
 
     explicit operator bool() const { return bool(buffer_); }
-    Span row(Index i) const { return {buffer_[i], buffer_[i + 1]}; }
+    Interval row(Index i) const { return {buffer_[i], buffer_[i + 1]}; }
     I* diagonals() const { return buffer_.data() + m_ + 1; }  // the last of each row; -1 for none
     I* list() const { return diagonals() + m_; }
 
@@ -89,7 +89,7 @@ private:
 
 // Without an index, every row looks through all entries.
 template <Element T, class I>
-VTR_KERNEL void substitute(const Coo<T, I> a, Index m, Span all, const RowIndex<T, I>& index, auto y) {
+VTR_KERNEL void substitute(const Coo<T, I> a, Index m, Interval all, const RowIndex<T, I>& index, auto y) {
     const auto term = [&](Index p) { return y[a.column(p)] * a.value(p); };
     for (Index step = 0; step < m; ++step) {
         const Index i = a.kind.side < 0 ? step : m - 1 - step;
@@ -118,7 +118,7 @@ void coo_product(const Call<T, I>& call) {
 
     const bool in_range =
         !call.has_blocks() && (kind.is_mirrored() || (kind.type == Type::general && kind.base == 1));
-    const Span span = in_range ? call.range() : Span{0, is_identity ? 0 : load(call.entries)};
+    const Interval span = in_range ? call.range() : Interval{0, is_identity ? 0 : load(call.entries)};
     for_each_column_group(call, [&](auto x, auto y) {
         if (span.first < span.end && kind.type == Type::general)
             return add_all_entries(Coo(call), span, load_factor(call.alpha), x, y);
@@ -130,7 +130,7 @@ void coo_product(const Call<T, I>& call) {
 template <Element T, class I>
 void coo_solve(const Call<T, I>& call) {
     const Coo a(call);
-    const Span all{0, load(call.entries)};
+    const Interval all{0, load(call.entries)};
     if (call.kind.type == Type::diagonal) {
         return for_each_column_group(call, [&](auto, auto y) { divide_by_diagonal_entries(a, all, y); });
     }

@@ -2,6 +2,7 @@
 // test for each entry, and then take back what does not count. The groupings of the factors and the orders of
 // the additions, their differences between the two integer widths included, are part of the interface.
 #include "blas/level1/elementwise.hpp"
+#include "common/ordered_sum.hpp"
 #include "spblas/columns.hpp"
 
 namespace vtr::sparse {
@@ -13,7 +14,7 @@ struct Product {
 
     Csr<T, I> a;
     Factor<T> alpha;
-    Span rows;
+    Interval rows;
 
     VTR_INLINE void for_each_row(auto body) const {
         for (Index i = rows.first; i < rows.end; ++i) body(i, a.row(i));
@@ -21,11 +22,11 @@ struct Product {
 };
 
 VTR_KERNEL void general(const auto p, auto x, auto y) {
-    p.for_each_row([&](Index i, Span row) { y.add(i, p.a.row_times(row, x) * p.alpha); });
+    p.for_each_row([&](Index i, Interval row) { y.add(i, p.a.row_times(row, x) * p.alpha); });
 }
 
 VTR_KERNEL void diagonal(const auto p, auto x, auto y) {
-    p.for_each_row([&](Index i, Span row) {
+    p.for_each_row([&](Index i, Interval row) {
         p.a.for_each(row, [&](Index e, Index j) {
             if (j == i) y.add(i, x[i] * (p.a.value(e) * p.alpha));
         });
@@ -35,7 +36,7 @@ VTR_KERNEL void diagonal(const auto p, auto x, auto y) {
 // General or triangular. A unit diagonal comes before the taking back for a vector, after it for a block.
 VTR_KERNEL void transposed(const auto p, bool unit_first, auto x, auto y) {
     const auto& a = p.a;
-    p.for_each_row([&](Index i, Span row) {
+    p.for_each_row([&](Index i, Interval row) {
         const auto own = x[i], scaled = own * p.alpha;
         a.for_each(row, [&](Index e, Index j) { y.add(j, scaled * a.value(e)); });
         if (a.kind.type == Type::general) return;
@@ -51,7 +52,7 @@ VTR_KERNEL void transposed(const auto p, bool unit_first, auto x, auto y) {
 
 VTR_KERNEL void triangular_with_vector(const auto p, auto x, auto y) {
     const auto& a = p.a;
-    p.for_each_row([&](Index i, Span row) {
+    p.for_each_row([&](Index i, Interval row) {
         auto sum = a.row_times(row, x), excess = sum.zero();
         a.for_each(row, [&](Index e, Index j) {
             if (a.kind.counts(i, j)) return;
@@ -69,7 +70,7 @@ VTR_KERNEL void triangular_with_vector(const auto p, auto x, auto y) {
 // Symmetric or Hermitian with a stored diagonal, in one pass that never reads the other triangle.
 VTR_KERNEL void mirrored_in_one_pass(const auto p, Index first_stored, auto x, auto y) {
     const auto& a = p.a;
-    p.for_each_row([&](Index i, Span row) {
+    p.for_each_row([&](Index i, Interval row) {
         auto scaled = x[i - first_stored] * p.alpha, sum = scaled.zero();
         a.for_each(row, [&](Index e, Index j) {
             if (a.kind.depth(i, j) > 0) y.add(j - first_stored, scaled * a.mirrored(e));
@@ -83,7 +84,7 @@ VTR_KERNEL void mirrored_in_one_pass(const auto p, Index first_stored, auto x, a
 VTR_KERNEL void mirrored_with_vector(const auto p, auto x, auto y) {
     const auto& a = p.a;
     const bool strict = a.kind.is_strict();
-    p.for_each_row([&](Index i, Span row) {
+    p.for_each_row([&](Index i, Interval row) {
         const auto sum = a.row_times(row, x), scaled = x[i] * p.alpha;
         auto excess = strict ? sum.zero() : sum.zero() - sum;
         a.for_each(row, [&](Index e, Index j) {
@@ -106,15 +107,14 @@ VTR_KERNEL void mirrored_with_vector(const auto p, auto x, auto y) {
 // Every entry, term by term. Long rows of floats in base 1 go through eight partial sums, 16 entries a round.
 template <Element T, class I>
 VTR_KERNEL void add_whole_rows(const Product<T, I> p, auto x, auto y) {
-    p.for_each_row([&](Index i, Span row) {
+    p.for_each_row([&](Index i, Interval row) {
         const auto term = [&](Index e) { return x[p.a.column(e)] * (p.a.value(e) * p.alpha); };
         auto sum = y[i];
         Index e = row.first;
         if (std::same_as<T, float> && p.a.kind.base == 1 && e + 16 <= row.end) {
-            decltype(sum) s[8];
-            unroll<8>([&](int l) { s[l] = l == 0 ? sum : sum.zero(); });
+            auto s = values_of<8>([&](int l) { return l == 0 ? sum : sum.zero(); });
             for (; e + 16 <= row.end; e += 16) unroll<16>([&](int l) { s[l % 8] += term(e + l); });
-            sum = ((s[0] + s[4]) + (s[2] + s[6])) + ((s[1] + s[5]) + (s[3] + s[7]));
+            sum = fold::Halves::of(s);
         }
         for (; e < row.end; ++e) sum += term(e);
         y.set(i, sum);
@@ -124,7 +124,7 @@ VTR_KERNEL void add_whole_rows(const Product<T, I> p, auto x, auto y) {
 // What follows it for a block: the mirror images are added, and what does not count is taken back.
 VTR_KERNEL void correct_rows(const auto p, auto x, auto y) {
     const auto& a = p.a;
-    p.for_each_row([&](Index i, Span row) {
+    p.for_each_row([&](Index i, Interval row) {
         auto own = x[i], scaled = own * p.alpha, excess = own.zero();
         a.for_each(row, [&](Index e, Index j) {
             if (!a.kind.counts(i, j)) {
@@ -167,7 +167,7 @@ template <Element T, class I>
 void csr_product(const Call<T, I>& call) {
     const Kind kind = call.kind;
     if (kind.type == Type::diagonal && kind.unit) return add_identity(call);
-    const Span rows = call.first && !call.has_blocks() ? call.range() : Span{0, load(call.m)};
+    const Interval rows = call.first && !call.has_blocks() ? call.range() : Interval{0, load(call.m)};
     if (rows.first >= rows.end) return;
 
     const Product<T, I> p{Csr(call), load_factor(call.alpha), rows};

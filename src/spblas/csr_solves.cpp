@@ -9,23 +9,23 @@ namespace {
 template <Element T>
 struct CutRow {
     T divisor;
-    Span others;  // the entries on the side of the triangle
+    Interval others;  // the entries on the side of the triangle
 };
 
 // With a unit diagonal, an entry in the divisor's place that is off the diagonal is one of the others.
 template <Element T, class I>
 VTR_INLINE CutRow<T> cut_row(const Csr<T, I>& a, Index i) {
-    const Span row = a.row(i);
+    const Interval row = a.row(i);
     const bool from_end = a.kind.transposed && a.kind.side < 0;
     Index p = from_end ? row.end - 1 : row.first;
     const auto found = [&] { return p >= row.first && p < row.end; };
     while (found() && (from_end ? a.column(p) > i : a.column(p) < i)) p += from_end ? -1 : 1;
 
     const bool takes_part = a.kind.unit && found() && a.column(p) != i;
-    return {found() && !a.kind.unit ? a.number(p) : zero<T>, from_end ? Span{row.first, p + takes_part}
+    return {found() && !a.kind.unit ? a.number(p) : zero<T>, from_end ? Interval{row.first, p + takes_part}
                                                              : a.kind.side < 0
-                                                                 ? Span{row.first, p}
-                                                                 : Span{p + !takes_part, row.end}};
+                                                                 ? Interval{row.first, p}
+                                                                 : Interval{p + !takes_part, row.end}};
 }
 
 template <Element T>

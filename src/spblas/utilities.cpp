@@ -19,8 +19,8 @@ void add_parts(Index n, T* y, Index first, Index last, auto part) {
 
 // One running sum; the last two or three terms of a row are summed before they join it.
 template <class I>
-void replace_by_product(Span rows, const double* values, const I* columns, const I* starts, const double* x,
-                        double* y) {
+void replace_by_product(Interval rows, const double* values, const I* columns, const I* starts,
+                        const double* x, double* y) {
     const auto term = [&](Index p) { return load(values + p) * load(x + (Index{load(columns + p)} - 1)); };
     for (Index i = rows.first; i < rows.end; ++i) {
         const Index end = Index{load(starts + i + 1)} - load(starts);
@@ -39,7 +39,7 @@ void add_symmetric_product(bool diagonal_last, Index m, const double* values, co
                            DenseColumns<double, Layout::single> y) {
     const auto column = [&](Index p) { return load(columns + p) - base; };
     for (Index i = 0; i < m; ++i) {
-        Span row{load(starts + i), load(starts + i + 1)};
+        Interval row{load(starts + i), load(starts + i + 1)};
         if (row.first >= row.end) continue;
         if (const Index p = diagonal_last ? row.end - 1 : row.first; column(p) == i) {
             y.add(i, x[i] * load(values + p));

@@ -16,14 +16,6 @@ namespace vtr::blas {
 // In place of the vector of a half that is not wanted.
 struct Absent {};
 
-// {value(Constant<0>), ..., value(Constant<Count - 1>)}
-template <int Count>
-VTR_INLINE auto values_of(auto value) {
-    std::array<decltype(value(Constant<0>{})), Count> all;
-    unroll<Count>([&](auto c) VTR_INLINE_LAMBDA { all[c] = value(c); });
-    return all;
-}
-
 // From column j to the memory worth prefetching: the next group, and at least two pages on. The processor's
 // own prefetcher is lost among columns that are short, or that are read against the direction of the sweep.
 template <Element A>

@@ -6,24 +6,19 @@
 
 namespace vtr::blas {
 
-// Rows or columns `first` to first + size - 1.
-struct Range {
-    Index first, size;
-};
-
 // The cut falls between whole tiles.
-constexpr std::pair<Range, Range> halves(Range range) {
-    const Index size = round_up(range.size / 2, 8);
-    return {{range.first, size}, {range.first + size, range.size - size}};
+inline std::pair<Interval, Interval> halves(Interval range) {
+    const Index cut = range.first + round_up(range.size() / 2, 8);
+    return {{range.first, cut}, {cut, range.end}};
 }
 
 // Visits the triangle of `range` as leaf(range) for pieces of the diagonal and rectangle(earlier, later)
 // for what lies between two pieces: after all of the earlier piece, and before all of the later one.
 // `ascending` says that the earlier piece has the lower indices.
 template <class Leaf, class Rectangle>
-void visit_triangle(Range range, Index leaf_size, bool ascending, const Leaf& leaf,
+void visit_triangle(Interval range, Index leaf_size, bool ascending, const Leaf& leaf,
                     const Rectangle& rectangle) {
-    if (range.size <= leaf_size) return leaf(range);
+    if (range.size() <= leaf_size) return leaf(range);
     auto [earlier, later] = halves(range);
     if (!ascending) std::swap(earlier, later);
     visit_triangle(earlier, leaf_size, ascending, leaf, rectangle);
@@ -54,12 +49,15 @@ struct Lines {
 
     // The lines `target` of c += alpha times the lines `source` of b, mixed by `block`.
     template <Element T>
-    void add(T alpha, Operand<T> block, Matrix<const T> b, Range source, Matrix<T> c, Range target) const {
+    void add(T alpha, Operand<T> block, Matrix<const T> b, Interval source, Matrix<T> c,
+             Interval target) const {
         const Operand<T> lines{Op::none, from(b, source.first)};
         if (side == Side::left) {
-            gemm<T>({target.size, length, source.size, alpha, block, lines, one<T>, from(c, target.first)});
+            gemm<T>(
+                {target.size(), length, source.size(), alpha, block, lines, one<T>, from(c, target.first)});
         } else {
-            gemm<T>({length, target.size, source.size, alpha, lines, block, one<T>, from(c, target.first)});
+            gemm<T>(
+                {length, target.size(), source.size(), alpha, lines, block, one<T>, from(c, target.first)});
         }
     }
 };

@@ -19,13 +19,13 @@ struct Square {
 };
 
 template <Element T>
-[[gnu::noinline]] void add_diagonal_block(Lines lines, T alpha, SelfAdjoint<const T> a, Range range,
+[[gnu::noinline]] void add_diagonal_block(Lines lines, T alpha, SelfAdjoint<const T> a, Interval range,
                                           Matrix<const T> b, Matrix<T> c) {
     Square<T> square;
-    const Matrix<T> full = square.of_order(range.size);
+    const Matrix<T> full = square.of_order(range.size());
     const auto block = a.stored.block(range.first, range.first);
-    for (Index j = 0; j < range.size; ++j) {
-        const Interval rows = a.rows(j, range.size);
+    for (Index j = 0; j < range.size(); ++j) {
+        const Interval rows = a.rows(j, range.size());
         for (Index i = rows.first; i < rows.end; ++i) {
             const T value = a.hermitian && i == j ? from_real<T>(real_part(block(i, j))) : block(i, j);
             full.set(j, i, conj_if(a.hermitian, value));
@@ -51,19 +51,20 @@ void scale_triangle(Index n, T beta, SelfAdjoint<T> c) {
 
 // target := alpha X(rows) Y(columns)' + beta target
 template <Element T>
-void multiply_terms(const UpdateTerms<T>& t, Op mirror, Range rows, Range columns, T beta, Matrix<T> target) {
+void multiply_terms(const UpdateTerms<T>& t, Op mirror, Interval rows, Interval columns, T beta,
+                    Matrix<T> target) {
     const Operand<T> x{t.mirrored ? mirror : Op::none, t.x}, y{t.mirrored ? Op::none : mirror, t.y};
-    gemm<T>({rows.size, columns.size, t.k, t.alpha, x.block(rows.first, 0), y.block(0, columns.first), beta,
-             target});
+    gemm<T>({rows.size(), columns.size(), t.k, t.alpha, x.block(rows.first, 0), y.block(0, columns.first),
+             beta, target});
 }
 
 template <Element T>
-[[gnu::noinline]] void update_diagonal_block(const UpdateTerms<T>& terms, SelfAdjoint<T> c, Range range) {
+[[gnu::noinline]] void update_diagonal_block(const UpdateTerms<T>& terms, SelfAdjoint<T> c, Interval range) {
     Square<T> square;
-    const Matrix<T> product = square.of_order(range.size), block = c.stored.block(range.first, range.first);
+    const Matrix<T> product = square.of_order(range.size()), block = c.stored.block(range.first, range.first);
     multiply_terms(terms, c.mirror(), range, range, zero<T>, product);
-    for (Index j = 0; j < range.size; ++j) {
-        const Interval rows = c.rows(j, range.size);
+    for (Index j = 0; j < range.size(); ++j) {
+        const Interval rows = c.rows(j, range.size());
         for (Index i = rows.first; i < rows.end; ++i) {
             T sum = block(i, j) + product(i, j);
             if (terms.twice) sum += conj_if(c.hermitian, product(j, i));
@@ -82,15 +83,15 @@ void self_adjoint_product(Side side, Index m, Index n, T alpha, SelfAdjoint<cons
     if (is_zero(alpha)) return;
 
     const Lines lines = Lines::of(side, m, n);
-    const auto add = [&](Range source, Range target) {
+    const auto add = [&](Interval source, Interval target) {
         const bool in_upper = (side == Side::left) == (target.first < source.first);
         const Operand<T> whole{in_upper == (a.uplo == Uplo::upper) ? Op::none : a.mirror(), a.stored};
         lines.add(alpha, lines.coupling(whole, source.first, target.first), b, source, c, target);
     };
     visit_triangle(
         {0, lines.count}, leaf_size<T>, true,
-        [&](Range range) { add_diagonal_block(lines, alpha, a, range, b, c); },
-        [&](Range first, Range second) { add(first, second), add(second, first); });
+        [&](Interval range) { add_diagonal_block(lines, alpha, a, range, b, c); },
+        [&](Interval first, Interval second) { add(first, second), add(second, first); });
 }
 
 template <Element T>
@@ -102,14 +103,14 @@ void self_adjoint_update(Index n, const UpdateTerms<T>& terms, T beta, SelfAdjoi
 
     const UpdateTerms<T> mirrored{terms.mirrored, terms.k, conj_if(c.hermitian, terms.alpha),
                                   terms.y,        terms.x, true};
-    const auto update_rectangle = [&](Range rows, Range columns) {
+    const auto update_rectangle = [&](Interval rows, Interval columns) {
         const Matrix<T> target = c.stored.block(rows.first, columns.first);
         multiply_terms(terms, c.mirror(), rows, columns, one<T>, target);
         if (terms.twice) multiply_terms(mirrored, c.mirror(), rows, columns, one<T>, target);
     };
     visit_triangle(
         {0, n}, leaf_size<T>, c.uplo == Uplo::upper,
-        [&](Range range) { update_diagonal_block(terms, c, range); }, update_rectangle);
+        [&](Interval range) { update_diagonal_block(terms, c, range); }, update_rectangle);
 }
 
 #define INSTANTIATE(p, T)                                                                               \

@@ -24,7 +24,7 @@ bool settle_trivial(const TriangularProblem<T>& p) {
 }
 
 template <Element T>
-void add_lines(const TriangularProblem<T>& p, T alpha, Range source, Range target) {
+void add_lines(const TriangularProblem<T>& p, T alpha, Interval source, Interval target) {
     p.lines.template add<T>(alpha, p.lines.coupling(p.a, source.first, target.first), p.b, source, p.b,
                             target);
 }
@@ -35,29 +35,29 @@ void multiply_by_blocks(const TriangularProblem<R>& p, Index size, R* buffer) {
     const Index n = p.lines.count;
     const auto packed = Columns<const R>::packed_triangle(p.uplo, n, p.a.stored.data);
     const Operand<R> block{p.a.op, {buffer, size}};
-    const auto unpack = [&](Range first, Range second) {
+    const auto unpack = [&](Interval first, Interval second) {
         const bool first_is_rows = (first.first < second.first) == (p.uplo == Uplo::upper);
-        const Range rows = first_is_rows ? first : second, columns = first_is_rows ? second : first;
-        for (Index j = 0; j < columns.size; ++j) {
-            const Interval stored =
-                packed.rows(columns.first + j).within({rows.first, rows.first + rows.size});
+        const Interval rows = first_is_rows ? first : second, columns = first_is_rows ? second : first;
+        for (Index j = 0; j < columns.size(); ++j) {
+            const Interval stored = packed.rows(columns.first + j).within(rows);
             std::memcpy(buffer + j * size + (stored.first - rows.first),
                         packed.column(columns.first + j) + stored.first, stored.size() * sizeof(R));
         }
     };
-    const auto leaf = [&](Range range) {
+    const auto leaf = [&](Interval range) {
         unpack(range, range);
-        triangular_product<R>({{p.lines.side, range.size, p.lines.length},
+        triangular_product<R>({{p.lines.side, range.size(), p.lines.length},
                                p.uplo,
                                p.diag,
                                p.alpha,
                                block,
                                p.lines.from(p.b, range.first)});
     };
-    const auto rectangle = [&](Range targets, Range sources) {
-        for_each_block(targets.size, size, [&](Index t, Index target_size) {
-            for_each_block(sources.size, size, [&](Index s, Index source_size) {
-                const Range target{targets.first + t, target_size}, source{sources.first + s, source_size};
+    const auto rectangle = [&](Interval targets, Interval sources) {
+        for_each_block(targets.size(), size, [&](Index t, Index target_size) {
+            for_each_block(sources.size(), size, [&](Index s, Index source_size) {
+                const Interval target{targets.first + t, targets.first + t + target_size},
+                    source{sources.first + s, sources.first + s + source_size};
                 unpack(source, target);
                 p.lines.template add<R>(p.alpha, block, p.b, source, p.b, target);
             });
@@ -74,8 +74,8 @@ void triangular_product(const TriangularProblem<T>& p) {
     if (settle_trivial(p)) return;
     visit_triangle(
         {0, p.lines.count}, narrow, !p.draws_on_earlier_lines(),
-        [&](Range range) { narrow_product(p.part(range)); },
-        [&](Range target, Range source) { add_lines(p, p.alpha, source, target); });
+        [&](Interval range) { narrow_product(p.part(range)); },
+        [&](Interval target, Interval source) { add_lines(p, p.alpha, source, target); });
 }
 
 // A line is solved after those that it draws on have been taken out of it.
@@ -85,8 +85,8 @@ void triangular_solve(const TriangularProblem<T>& p) {
     scale_lines(p);
     visit_triangle(
         {0, p.lines.count}, narrow, p.draws_on_earlier_lines(),
-        [&](Range range) { narrow_solve(p.part(range)); },
-        [&](Range source, Range target) { add_lines(p, from_real<T>(-1), source, target); });
+        [&](Interval range) { narrow_solve(p.part(range)); },
+        [&](Interval source, Interval target) { add_lines(p, from_real<T>(-1), source, target); });
 }
 
 template <RealElement R>

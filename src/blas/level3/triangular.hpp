@@ -21,8 +21,8 @@ struct TriangularProblem {
     T coefficient(Index source, Index target) const { return lines.coupling(a, source, target)(0, 0); }
 
     // The problem of one block on the diagonal.
-    TriangularProblem part(Range range) const {
-        return {{lines.side, range.size, lines.length},
+    TriangularProblem part(Interval range) const {
+        return {{lines.side, range.size(), lines.length},
                 uplo,
                 diag,
                 alpha,
