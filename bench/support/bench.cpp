@@ -14,6 +14,12 @@ double now() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
+std::string formatted(const char* format, auto... values) {
+    char text[80];
+    std::snprintf(text, sizeof text, format, values...);
+    return text;
+}
+
 // Keeps the shortest time that one repetition of a loop has taken.
 class Stopwatch {
 public:
@@ -55,25 +61,38 @@ class Table : public benchmark::BenchmarkReporter {
 
 }  // namespace
 
-void Run::measure(const Repeated& call, const Limit* limit, double work) {
+std::vector<double> Run::measure(const std::vector<std::reference_wrapper<const Repeated>>& contenders) {
+    std::vector<double> best_times;
     for (auto _ : state_) {
-        std::vector<Stopwatch> watches{Stopwatch(call)};
-        if (limit) watches.emplace_back(limit->loop);
-
+        std::vector<Stopwatch> watches(contenders.begin(), contenders.end());
         const double end = now() + time_for_a_case;
         for (int round = 0; round < fewest_rounds || now() < end; ++round) {
             for (Stopwatch& watch : watches) watch.run_round();
         }
-        state_.SetIterationTime(watches[0].best());
-        if (!limit) continue;
-
-        const double rate = work / watches[0].best(), share = rate / (limit->work / watches[1].best());
-        char label[80];
-        std::snprintf(label, sizeof label, "%5.2f of %-8s %7.2f G%s/s", share, limit->name, rate / 1e9,
-                      limit->unit);
-        state_.SetLabel(label);
+        for (const Stopwatch& watch : watches) best_times.push_back(watch.best());
+        state_.SetIterationTime(best_times[0]);
     }
+    return best_times;
 }
+
+void Run::report_share(const Repeated& call, const Limit& limit, double work) {
+    const std::vector<double> times = measure({call, limit.loop});
+    const double rate = work / times[0];
+    const double share = rate / (limit.work / times[1]);
+    state_.SetLabel(formatted("%5.2f of %-8s %7.2f G%s/s", share, limit.name, rate / 1e9, limit.unit));
+}
+
+void Run::report_speed(const Repeated& call, const Repeated& loop) {
+    const std::vector<double> times = measure({call, loop});
+    state_.SetLabel(formatted("%5.2f of loop", times[1] / times[0]));
+}
+
+void Run::report_time(const Repeated& call, const Repeated& unit, const char* name) {
+    const std::vector<double> times = measure({call, unit});
+    state_.SetLabel(formatted("%5.2f times %s", times[0] / times[1], name));
+}
+
+void Run::report_alone(const Repeated& call) { measure({call}); }
 
 void add(const std::string& name, std::function<void(Run&)> body) {
     const auto run_case = [body = std::move(body)](benchmark::State& state) {

@@ -1,5 +1,5 @@
-// A benchmark here answers one question: what share of the machine's own limit does this call reach?
-// The call and a loop that runs at the limit take turns for some rounds, and the best round of each
+// A benchmark here compares a call with a yardstick: the machine's own limit, the plain loop that a user
+// would write in its place, or another call. The two take turns for some rounds, and the best round of each
 // counts, so the answer holds on a busy machine and at any clock rate.
 //
 //     const Suite suite([] {
@@ -30,10 +30,19 @@ public:
 
     // Reports the time of one call, its rate and the share of the limit. `work` is what one call does,
     // in the limit's unit.
-    void against(const Limit& limit, double work, auto call) { measure(repeated(call), &limit, work); }
+    void against(const Limit& limit, double work, auto call) { report_share(repeated(call), limit, work); }
+
+    // Reports the time of one call and its speed over that of a plain loop that does the same work:
+    // "0.80 of loop" means that the library loses.
+    void against_loop(auto loop, auto call) { report_speed(repeated(call), repeated(loop)); }
+
+    // Reports the time of one call as a multiple of the time of another: "2.10 times gemv".
+    void in_units_of(const char* name, auto unit, auto call) {
+        report_time(repeated(call), repeated(unit), name);
+    }
 
     // Reports the time of one call alone.
-    void time(auto call) { measure(repeated(call), nullptr, 0); }
+    void time(auto call) { report_alone(repeated(call)); }
 
 private:
     static Repeated repeated(auto& call) {
@@ -45,7 +54,13 @@ private:
         };
     }
 
-    void measure(const Repeated& call, const Limit* limit, double work);
+    // The best time of each contender. That of the first is the time of the case.
+    std::vector<double> measure(const std::vector<std::reference_wrapper<const Repeated>>& contenders);
+
+    void report_share(const Repeated& call, const Limit& limit, double work);
+    void report_speed(const Repeated& call, const Repeated& loop);
+    void report_time(const Repeated& call, const Repeated& unit, const char* name);
+    void report_alone(const Repeated& call);
 
     benchmark::State& state_;
 };

@@ -31,6 +31,14 @@ template <Element T>
 using RealOf =
     std::conditional_t<std::same_as<T, float> || std::same_as<T, vtr_complex_float>, float, double>;
 
+// Lists for the entries, whose names differ in a precision letter: X(letter, element type).
+#define VTR_FOR_REAL_PRECISIONS(X) X(s, float) X(d, double)
+#define VTR_FOR_COMPLEX_PRECISIONS(X) X(c, vtr_complex_float) X(z, vtr_complex_double)
+#define VTR_FOR_ALL_PRECISIONS(X) VTR_FOR_REAL_PRECISIONS(X) VTR_FOR_COMPLEX_PRECISIONS(X)
+
+// X(real letter, real type, complex letter, complex type) for single and for double precision.
+#define VTR_FOR_PRECISION_PAIRS(X) X(s, float, c, vtr_complex_float) X(d, double, z, vtr_complex_double)
+
 // T's place in the order s, d, c, z.
 template <Element T>
 inline constexpr int precision_index = 2 * is_complex<T> + std::same_as<RealOf<T>, double>;
@@ -42,8 +50,8 @@ inline constexpr int precision_index = 2 * is_complex<T> + std::same_as<RealOf<T
 template <vtr::ComplexElement C> VTR_INLINE constexpr C operator+(C a, C b) { return {a.re + b.re, a.im + b.im}; }
 template <vtr::ComplexElement C> VTR_INLINE constexpr C operator-(C a, C b) { return {a.re - b.re, a.im - b.im}; }
 template <vtr::ComplexElement C> VTR_INLINE constexpr C operator-(C a) { return {-a.re, -a.im}; }
-template <vtr::ComplexElement C> VTR_INLINE constexpr C operator*(C a, vtr::RealOf<C> r) { return {a.re * r, a.im * r}; }
-template <vtr::ComplexElement C> VTR_INLINE constexpr C operator*(vtr::RealOf<C> r, C a) { return a * r; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr C operator*(C a, decltype(C::re) r) { return {a.re * r, a.im * r}; }
+template <vtr::ComplexElement C> VTR_INLINE constexpr C operator*(decltype(C::re) r, C a) { return a * r; }
 template <vtr::ComplexElement C> VTR_INLINE constexpr C operator*(C a, C b) {
     return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
 }

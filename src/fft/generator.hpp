@@ -143,14 +143,14 @@ private:
         result.c[0] = first + others;
         unroll<half>([&]<int Before>(Constant<Before>) VTR_INLINE_LAMBDA {
             constexpr int k = Before + 1;
-            result.s[k] = weighted(difference, [](auto j) { return R(root<j * k, N>.sine); });
+            result.s[k] = weighted(difference, [&](auto j) { return R(root<j * k, N>.sine); });
             if constexpr (N == 5) {
                 // The two cosines are -1/4 and sqrt(5)/4 to either side.
                 const V spread = (sum[0] - sum[1]) * R(root<1, 5>.cosine + 0.25L),
                         centre = first - others * R(0.25);
                 result.c[k] = k == 1 ? centre + spread : centre - spread;
             } else {
-                result.c[k] = first + weighted(sum, [](auto j) { return R(root<j * k, N>.cosine); });
+                result.c[k] = first + weighted(sum, [&](auto j) { return R(root<j * k, N>.cosine); });
             }
         });
         return result;
