@@ -1,87 +1,156 @@
-/* Sparse BLAS: products and triangular solves in the CSR and COO formats.
+/* Sparse BLAS: products and triangular solves in the CSR, COO, DIA and BSR formats.
  *
- *     vtr_spblas_[lp64_] d csr 1 n t l u f __ mv out_ par
- *     |                  | |   | | | | | |    |       par: works on the range first..last; seq: on all
- *     |                  | |   | | | | | |    mv, mm: y += alpha op(A) x; sv, sm: y := inverse(op(A)) y
- *     |                  | |   | | | | | c with base 0: dense blocks are row-major; f with 1: column-major
- *     |                  | |   | | | | diagonal: n stored, u ones
- *     |                  | |   | | | triangle that counts: l, u; entries of the other may be stored
- *     |                  | |   | | g general, s symmetric, h Hermitian, a antisymmetric, d diagonal, t
- * triangular |                  | |   | op: n A, t its transpose, s its conjugate, c both (for a and d the
- * conjugate) |                  | |   index of the first row and column |                  | format |
- * precision integers have 64 bits, with lp64_ 32
+ * Most kernels have a coded name, which this header explains and declares; <vtr/spblas/names.h> lists the
+ * combinations that exist. All other names stand letter for letter here or in the headers included below. */
+
+/* clang-format off */
+/*
+ *   vtr_spblas_ [lp64_] d csr 1 n t l u f __ mv out_ par
+ *                |      | |   | | | | | |    |       |
+ *                |      | |   | | | | | |    |       par  works on the range first..last
+ *                |      | |   | | | | | |    |       seq  works on everything
+ *                |      | |   | | | | | |    |
+ *                |      | |   | | | | | |    mv  y += alpha op(A) x     sv  y := inverse(op(A)) y
+ *                |      | |   | | | | | |    mm  C += alpha op(A) B     sm  C := inverse(op(A)) C
+ *                |      | |   | | | | | |
+ *                |      | |   | | | | | layout of B and C: c row-major (base 0), f column-major (base 1)
+ *                |      | |   | | | | diagonal: n as stored, u all ones
+ *                |      | |   | | | triangle that counts: l lower, u upper; the other may be stored too
+ *                |      | |   | | type: g general, s symmetric, h Hermitian, a antisymmetric,
+ *                |      | |   | |       d diagonal, t triangular
+ *                |      | |   | op: n A itself, t its transpose, s its conjugate, c its conjugate
+ *                |      | |   |     transpose (for the types s, a and d: its conjugate)
+ *                |      | |   base: the index of the first row and column, 0 or 1
+ *                |      | format: csr, coo, dia, bsr
+ *                |      precision: s float, d double, c vtr_complex_float, z vtr_complex_double
+ *                integers have 32 bits; without lp64_ they have 64
  *
- * A letter that does not apply is _. <vtr/spblas/names.h> lists the combinations that exist.
+ * A letter that does not apply is _. Four names, read in full:
  *
- * CSR: row i is the positions pntrb[i] - pntrb[0] to pntre[i] - pntrb[0] - 1 of val and indx. COO: nnz
- * entries in any order. Ranges count from 1 in both bases. They select columns in mm and sm, rows in CSR mv
- * and entries in COO mv; there the triangular kernels and the general ones of base 0 take all entries, and a
- * unit diagonal is added in every call. Kernels that write outside their rows need a y of their own on each
- * thread. In csr?nsun mv, x and y begin at row `first`.
+ * Double precision, CSR with indices from 0, A itself, general: y += alpha A x for the rows first..last.
  *
- * Alpha has no shortcut, and only the diagonal CSR solves apply it. Most CSR products add a whole row and
- * take back what does not count, so a huge or NaN entry there does harm. CSR solves want the columns of a row
- * in ascending order. A diagonal entry that is missing counts as zero, but the COO diagonal solves skip its
- * row. An argument that a kernel has no use for is not read. */
+ *   void vtr_spblas_dcsr0ng__c__mvout_par(
+ *       const int64_t* first, const int64_t* last, const int64_t* m, const double* alpha, const double* val,
+ *       const int64_t* indx, const int64_t* pntrb, const int64_t* pntre, const double* x, double* y);
+ *
+ * 32-bit integers, single precision, CSR with indices from 1, transposed, triangular, lower, with ones on
+ * the diagonal: solves L^T z = y, and leaves z in y.
+ *
+ *   void vtr_spblas_lp64_scsr1ttluf__svout_seq(
+ *       const int32_t* m, const float* alpha, const float* val, const int32_t* indx, const int32_t* pntrb,
+ *       const int32_t* pntre, float* y);
+ *
+ * Double complex, COO with indices from 1, A itself, Hermitian, given by its upper triangle and its stored
+ * diagonal: C += alpha A B for the columns first..last of the column-major B and C.
+ *
+ *   void vtr_spblas_zcoo1nhunf__mmout_par(
+ *       const int64_t* first, const int64_t* last, const int64_t* m, const int64_t* n,
+ *       const vtr_complex_double* alpha, const vtr_complex_double* val, const int64_t* rowind,
+ *       const int64_t* colind, const int64_t* nnz, const vtr_complex_double* b, const int64_t* ldb,
+ *       vtr_complex_double* c, const int64_t* ldc);
+ *
+ * Double precision, DIA, A itself, symmetric, given by its lower triangle and its stored diagonal:
+ * y += alpha A x.
+ *
+ *   void vtr_spblas_ddia1nslnf__mvout_par(
+ *       const int64_t* first, const int64_t* last, const int64_t* m, const int64_t* k, const double* alpha,
+ *       const double* val, const int64_t* lval, const int64_t* idiag, const int64_t* ndiag, const double* x,
+ *       double* y);
+ */
+/* clang-format on */
+
+/* In all formats:
+ * - Every argument is passed by address, and one that a kernel has no use for is not read.
+ * - Ranges count from 1 in both bases and include `last`. In mm and sm they select columns of B and C, so
+ * that calls for disjoint ranges may run side by side.
+ * - An mv kernel that writes outside its own rows needs a y of its own on each thread.
+ * - An alpha of zero is no shortcut. Of the solves, only those of CSR with type d apply alpha.
+ * - Nothing is checked: a zero on the diagonal gives infinities or NaN.
+ *
+ * Below, each format has its parameter lists, with T for the element type and I for the integer type. */
 #ifndef VTR_SPBLAS_H
 #define VTR_SPBLAS_H
 
 #include <vtr/spblas/names.h>
+#include <vtr/spblas/utilities.h>
 #include <vtr/types.h>
 
-#define VTR_RANGE(I) const I *first, const I *last
-#define VTR_CSR(T, I) const T *alpha, const T *val, const I *indx, const I *pntrb, const I *pntre
-#define VTR_COO(T, I) \
-    const I *m, const I *n, const T *alpha, const T *val, const I *rowind, const I *colind, const I *nnz
-#define VTR_BLOCKS(T, I) const T *b, const I *ldb, T *c, const I *ldc
+/* CSR, compressed sparse rows. A has m rows. Row i, counted from 0, has the values val[p] in the columns
+ * indx[p], for p from pntrb[i] - pntrb[0] to pntre[i] - pntrb[0] - 1.
+ *
+ * The range of mv selects rows. In csr?nsun mv, x and y begin at row `first`. n is read only by the mm
+ * kernels without a range, as the number of columns of B and C.
+ *
+ * Most products add a whole row and take back what does not count, so a huge or NaN entry in the other
+ * triangle does harm. The solves want the columns of a row in ascending order; a diagonal entry that is
+ * missing counts as zero. */
+#define VTR_PARAMETERS_csr_mv_par(T, I)                                                                     \
+    const I *first, const I *last, const I *m, const T *alpha, const T *val, const I *indx, const I *pntrb, \
+        const I *pntre, const T *x, T *y
+#define VTR_PARAMETERS_csr_mv_seq(T, I) \
+    const I *m, const T *alpha, const T *val, const I *indx, const I *pntrb, const I *pntre, const T *x, T *y
+#define VTR_PARAMETERS_csr_mm_par(T, I)                                                                 \
+    const I *first, const I *last, const I *m, const I *n, const T *alpha, const T *val, const I *indx, \
+        const I *pntrb, const I *pntre, const T *b, const I *ldb, T *c, const I *ldc
+#define VTR_PARAMETERS_csr_mm_seq(T, I)                                                                  \
+    const I *m, const I *n, const T *alpha, const T *val, const I *indx, const I *pntrb, const I *pntre, \
+        const T *b, const I *ldb, T *c, const I *ldc
+#define VTR_PARAMETERS_csr_sv_seq(T, I) \
+    const I *m, const T *alpha, const T *val, const I *indx, const I *pntrb, const I *pntre, T *y
+#define VTR_PARAMETERS_csr_sm_par(T, I)                                                                 \
+    const I *first, const I *last, const I *m, const I *n, const T *alpha, const T *val, const I *indx, \
+        const I *pntrb, const I *pntre, T *c, const I *ldc
 
-/* m is the number of rows of A. n is read only by csr_mm_seq, as the number of columns of the blocks. */
-#define VTR_PARAMETERS_csr_mv_par(T, I) VTR_RANGE(I), const I *m, VTR_CSR(T, I), const T *x, T *y
-#define VTR_PARAMETERS_csr_mv_seq(T, I) const I *m, VTR_CSR(T, I), const T *x, T *y
-#define VTR_PARAMETERS_csr_mm_par(T, I) VTR_RANGE(I), const I *m, const I *n, VTR_CSR(T, I), VTR_BLOCKS(T, I)
-#define VTR_PARAMETERS_csr_mm_seq(T, I) const I *m, const I *n, VTR_CSR(T, I), VTR_BLOCKS(T, I)
-#define VTR_PARAMETERS_csr_sv_seq(T, I) const I *m, VTR_CSR(T, I), T *y
-#define VTR_PARAMETERS_csr_sm_par(T, I) \
-    VTR_RANGE(I), const I *m, const I *n, VTR_CSR(T, I), T *c, const I *ldc
-#define VTR_PARAMETERS_coo_mv_par(T, I) VTR_RANGE(I), VTR_COO(T, I), const T *x, T *y
-#define VTR_PARAMETERS_coo_mv_seq(T, I) VTR_COO(T, I), const T *x, T *y
-#define VTR_PARAMETERS_coo_mm_par(T, I) VTR_RANGE(I), VTR_COO(T, I), VTR_BLOCKS(T, I)
-#define VTR_PARAMETERS_coo_sv_seq(T, I) VTR_COO(T, I), const T *x, T *y
-#define VTR_PARAMETERS_coo_sm_par(T, I) VTR_RANGE(I), VTR_COO(T, I), T *c, const I *ldc
+/* y := A x for the rows first..last, with indices from 1. A row ends where the next one starts, so pntrb has
+ * m + 1 elements; m, alpha and pntre are not read. */
+VTR_API void vtr_spblas_dcsr1ng__f__gemvout_par(VTR_PARAMETERS_csr_mv_par(double, int64_t));
+VTR_API void vtr_spblas_lp64_dcsr1ng__f__gemvout_par(VTR_PARAMETERS_csr_mv_par(double, int32_t));
 
-#define VTR_DECLARE_KERNEL(name, letters, parameters, T, I) \
-    VTR_API void name(VTR_PARAMETERS_##parameters(T, I));
-#define VTR_DECLARE(prefix, kind, T, I)                                                                   \
-    VTR_FOR_##kind##_SPARSE_KERNELS(VTR_DECLARE_KERNEL, prefix, T, I) \
- \
-    /* Adding up the results of threads, one after the other. y(first..last) += the threads - 1 vectors that */ \
-    /* lie ld apart in w. */ \
-    VTR_API void prefix##split_par(VTR_RANGE(I), const I* threads, const I* ld, const T* w, T* y);                                   \
-    /* y(1..n) += w[t - 1] from element (first - 1) n on, for t = first..threads - 1. */                  \
-    VTR_API void prefix##split_syml_par(const I* threads, const I* n, const I* first, const void* unused, \
-                                        const T* const* w, T* y);                                         \
-    /* y(1..n) += w[t] from element (count - t) stride on, for t = 1..count. */                           \
-    VTR_API void prefix##split_symu_par(const I* n, const I* stride, const I* count, const void* unused,  \
-                                        const T* const* w, T* y);                                         \
-                                                                                                          \
-    /* x := 1; x := 0 - x; flag := (x != 0); n elements := 0. */                                          \
-    VTR_API void prefix##ones(T* x);                                                                      \
-    VTR_API void prefix##neones(T* x);                                                                    \
-    VTR_API void prefix##zerocheck(const T* x, I* flag);                                                  \
-    VTR_API void prefix##zeros(T* x, const I* n);
-VTR_FOR_SPARSE_TYPES(VTR_DECLARE)
-#undef VTR_DECLARE
+/* y += A x for a symmetric A of order m, of which only one triangle is stored. Row i has the positions
+ * rows[i] to rows[i + 1] - 1 of val and indx, counted from 0; the columns in indx count from `base`. A row's
+ * diagonal entry, if it has one, is its first, or its last if diagonal_last is not 0. */
+#define VTR_CSRSYMMVS_PARAMETERS(I)                                                                       \
+    const I *diagonal_last, const I *m, const double *val, const I *indx, const I *rows, const double *x, \
+        double *y, const void *unused, const I *base
+VTR_API void vtr_spblas_dcsrsymmvs(VTR_CSRSYMMVS_PARAMETERS(int64_t));
+VTR_API void vtr_spblas_lp64_dcsrsymmvs(VTR_CSRSYMMVS_PARAMETERS(int32_t));
+
+/* COO, coordinates. A has m rows and nnz entries in any order: val[p] stands in row rowind[p] and column
+ * colind[p]. n is not read, nor is the x of sv.
+ *
+ * The range of mv selects entries, but the triangular kernels and the general ones of base 0 take all entries
+ * whatever it is. A unit diagonal is added in every call.
+ *
+ * A triangular solve sorts its entries by rows in every call, so CSR is the format for repeated solves. A
+ * diagonal entry that is missing counts as zero there, whereas the solves of type d skip its row. */
+#define VTR_PARAMETERS_coo_mv_par(T, I)                                                                   \
+    const I *first, const I *last, const I *m, const I *n, const T *alpha, const T *val, const I *rowind, \
+        const I *colind, const I *nnz, const T *x, T *y
+#define VTR_PARAMETERS_coo_mv_seq(T, I)                                                                   \
+    const I *m, const I *n, const T *alpha, const T *val, const I *rowind, const I *colind, const I *nnz, \
+        const T *x, T *y
+#define VTR_PARAMETERS_coo_mm_par(T, I)                                                                   \
+    const I *first, const I *last, const I *m, const I *n, const T *alpha, const T *val, const I *rowind, \
+        const I *colind, const I *nnz, const T *b, const I *ldb, T *c, const I *ldc
+#define VTR_PARAMETERS_coo_sv_seq(T, I)                                                                   \
+    const I *m, const I *n, const T *alpha, const T *val, const I *rowind, const I *colind, const I *nnz, \
+        const T *x, T *y
+#define VTR_PARAMETERS_coo_sm_par(T, I)                                                                   \
+    const I *first, const I *last, const I *m, const I *n, const T *alpha, const T *val, const I *rowind, \
+        const I *colind, const I *nnz, T *c, const I *ldc
+
+/* The declarations of all coded names. */
+#define VTR_DECLARE_KERNEL(name, letters, list, T, I) VTR_API void name(VTR_PARAMETERS_##list(T, I));
+/* clang-format off */
+VTR_REAL_SPARSE_KERNELS(VTR_DECLARE_KERNEL, vtr_spblas_s, float, int64_t)
+VTR_REAL_SPARSE_KERNELS(VTR_DECLARE_KERNEL, vtr_spblas_d, double, int64_t)
+VTR_COMPLEX_SPARSE_KERNELS(VTR_DECLARE_KERNEL, vtr_spblas_c, vtr_complex_float, int64_t)
+VTR_COMPLEX_SPARSE_KERNELS(VTR_DECLARE_KERNEL, vtr_spblas_z, vtr_complex_double, int64_t)
+VTR_REAL_SPARSE_KERNELS(VTR_DECLARE_KERNEL, vtr_spblas_lp64_s, float, int32_t)
+VTR_REAL_SPARSE_KERNELS(VTR_DECLARE_KERNEL, vtr_spblas_lp64_d, double, int32_t)
+VTR_COMPLEX_SPARSE_KERNELS(VTR_DECLARE_KERNEL, vtr_spblas_lp64_c, vtr_complex_float, int32_t)
+VTR_COMPLEX_SPARSE_KERNELS(VTR_DECLARE_KERNEL, vtr_spblas_lp64_z, vtr_complex_double, int32_t)
+/* clang-format on */
 #undef VTR_DECLARE_KERNEL
-
-#define VTR_DECLARE(prefix, kind, T, I)                                                                      \
-    /* y := A x for some rows. pntrb has m + 1 elements; alpha and pntre are not read. */                    \
-    VTR_API void prefix##csr1ng__f__gemvout_par(VTR_PARAMETERS_csr_mv_par(T, I));                            \
-    /* y += A x for the symmetric A of which one triangle is stored. A row's diagonal entry is its first, or \
-     */                                                                                                      \
-    /* with diagonal_last its last. The m + 1 row pointers are positions in val and indx, from 0. */         \
-    VTR_API void prefix##csrsymmvs(const I* diagonal_last, const I* m, const T* val, const I* indx,          \
-                                   const I* rows, const T* x, T* y, const void* unused, const I* base);
-VTR_FOR_SPARSE_WIDTHS(VTR_DECLARE, d, REAL, double)
-#undef VTR_DECLARE
 
 #endif

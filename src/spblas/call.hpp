@@ -19,7 +19,7 @@ enum class Type : char {
 struct Kind {
     int8_t base;
     Type type;
-    bool transposed;  // only a general or triangular matrix is; for the others it is a conjugation
+    bool transposed;  // whether the kernel reads the stored rows as columns
     bool conjugated;  // the stored values
     int8_t side;      // of the diagonal, on which the triangle lies: -1 below, 1 above
     bool unit;
@@ -28,8 +28,7 @@ struct Kind {
     consteval Kind(const char* letters)
         : base(letters[0] - '0'),
           type(Type(letters[2])),
-          transposed((type == Type::general || type == Type::triangular) &&
-                     (letters[1] == 't' || letters[1] == 'c')),
+          transposed(transposes(type, letters[1])),
           conjugated(letters[1] == 'c' || letters[1] == 's' ||
                      (letters[1] == 't' && type == Type::hermitian)),
           side(letters[3] == 'u' ? 1 : -1),
@@ -43,6 +42,13 @@ struct Kind {
     bool counts(Index i, Index j) const { return depth(i, j) >= is_strict(); }
     bool is_mirrored() const {
         return type == Type::symmetric || type == Type::hermitian || type == Type::antisymmetric;
+    }
+
+private:
+    // Op c only conjugates the other types, and so does op t a Hermitian matrix.
+    static consteval bool transposes(Type type, char op) {
+        if (type == Type::general || type == Type::triangular) return op == 't' || op == 'c';
+        return type == Type::antisymmetric && op == 't';
     }
 };
 

@@ -6,6 +6,9 @@
 #include "common/loops.hpp"
 #include "spblas/call.hpp"
 
+// A kernel is a function of its own with all its pieces inlined, so that each gets the registers to itself.
+#define VTR_KERNEL [[gnu::noinline]] VTR_FLATTEN
+
 namespace vtr::sparse {
 
 // One number in a register: a complex one fills a vector.
@@ -136,6 +139,12 @@ VTR_INLINE void for_each_column_group(const Call<T, I>& call, auto kernel) {
     }
 }
 
+// y += alpha x over m rows. Unlike axpy it has no shortcut for an alpha of zero.
+template <Element T, Layout L>
+VTR_KERNEL void add_identity(Index m, Factor<T> alpha, DenseColumns<const T, L> x, DenseColumns<T, L> y) {
+    for (Index i = 0; i < m; ++i) y.add(i, x[i] * alpha);
+}
+
 // The sum of term(p) over a span: whole groups of four in four partial sums, ((s0 + s1) + s2) + s3, and then
 // the rest one by one.
 VTR_INLINE auto four_way_sum(Interval span, auto term) {
@@ -226,6 +235,3 @@ struct Coo : Entries<T, I> {
 };
 
 }  // namespace vtr::sparse
-
-// A kernel is a function of its own with all its pieces inlined, so that each gets the registers to itself.
-#define VTR_KERNEL [[gnu::noinline]] VTR_FLATTEN

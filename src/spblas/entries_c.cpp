@@ -1,3 +1,3 @@
 #include "spblas/entries.hpp"
 
-VTR_FOR_SPARSE_WIDTHS(DEFINE_KERNELS, c, COMPLEX, vtr_complex_float)
+VTR_FOR_INTEGER_WIDTHS(DEFINE_COMPLEX_KERNELS, c, vtr_complex_float)

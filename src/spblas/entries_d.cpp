@@ -1,3 +1,3 @@
 #include "spblas/entries.hpp"
 
-VTR_FOR_SPARSE_WIDTHS(DEFINE_KERNELS, d, REAL, double)
+VTR_FOR_INTEGER_WIDTHS(DEFINE_REAL_KERNELS, d, double)

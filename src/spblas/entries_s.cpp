@@ -1,3 +1,3 @@
 #include "spblas/entries.hpp"
 
-VTR_FOR_SPARSE_WIDTHS(DEFINE_KERNELS, s, REAL, float)
+VTR_FOR_INTEGER_WIDTHS(DEFINE_REAL_KERNELS, s, float)

@@ -1,3 +1,3 @@
 #include "spblas/entries.hpp"
 
-VTR_FOR_SPARSE_WIDTHS(DEFINE_KERNELS, z, COMPLEX, vtr_complex_double)
+VTR_FOR_INTEGER_WIDTHS(DEFINE_COMPLEX_KERNELS, z, vtr_complex_double)

@@ -217,8 +217,8 @@ TYPED_TEST(Sparse, EveryNameDoesWhatItsLettersSay) {
 
 TEST(SparseNames, TheTableHasNoOthers) {
 #define COUNT(...) +1
-    EXPECT_EQ(all_names(false).size(), 0u VTR_FOR_REAL_SPARSE_KERNELS(COUNT, p, T, I));
-    EXPECT_EQ(all_names(true).size(), 0u VTR_FOR_COMPLEX_SPARSE_KERNELS(COUNT, p, T, I));
+    EXPECT_EQ(all_names(false).size(), 0u VTR_REAL_SPARSE_KERNELS(COUNT, p, T, I));
+    EXPECT_EQ(all_names(true).size(), 0u VTR_COMPLEX_SPARSE_KERNELS(COUNT, p, T, I));
 }
 
 }  // namespace

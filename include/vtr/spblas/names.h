@@ -73,14 +73,8 @@
     X(prefix##format##base##op##type##triangle##diagonal##layout##__##operation, #base #op #type #triangle #diagonal, parameters, T, I)
 
 /* X(name, its five letters from the base on, parameters, T, I) for all kernels whose names start so. */
-#define VTR_FOR_REAL_SPARSE_KERNELS(X, prefix, T, I)    VTR_SPARSE_TABLE(VTR_SPARSE_ROW, VTR_SPARSE_NO_OP, X, prefix, T, I)
-#define VTR_FOR_COMPLEX_SPARSE_KERNELS(X, prefix, T, I) VTR_SPARSE_TABLE(VTR_SPARSE_ROW, VTR_SPARSE_OP, X, prefix, T, I)
-
-/* X(start of the names, REAL or COMPLEX, T, I) */
-#define VTR_FOR_SPARSE_WIDTHS(X, p, kind, T) X(vtr_spblas_##p, kind, T, int64_t) X(vtr_spblas_lp64_##p, kind, T, int32_t)
-#define VTR_FOR_SPARSE_TYPES(X)                                                                           \
-    VTR_FOR_SPARSE_WIDTHS(X, s, REAL, float)  VTR_FOR_SPARSE_WIDTHS(X, c, COMPLEX, vtr_complex_float)     \
-    VTR_FOR_SPARSE_WIDTHS(X, d, REAL, double) VTR_FOR_SPARSE_WIDTHS(X, z, COMPLEX, vtr_complex_double)
+#define VTR_REAL_SPARSE_KERNELS(X, prefix, T, I)    VTR_SPARSE_TABLE(VTR_SPARSE_ROW, VTR_SPARSE_NO_OP, X, prefix, T, I)
+#define VTR_COMPLEX_SPARSE_KERNELS(X, prefix, T, I) VTR_SPARSE_TABLE(VTR_SPARSE_ROW, VTR_SPARSE_OP, X, prefix, T, I)
 /* clang-format on */
 
 #endif

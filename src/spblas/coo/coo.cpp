@@ -43,10 +43,6 @@ VTR_KERNEL void add_entries(const Coo<T, I> a, Interval span, Factor<T> alpha, a
     });
 }
 
-VTR_KERNEL void add_identity(Index m, auto alpha, auto x, auto y) {
-    for (Index i = 0; i < m; ++i) y.add(i, x[i] * alpha);
-}
-
 template <Element T, class I>
 VTR_KERNEL void divide_by_diagonal_entries(const Coo<T, I> a, Interval all, auto y) {
     a.for_each(all, [&](Index p, Index i, Index j) {

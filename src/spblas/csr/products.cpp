@@ -140,7 +140,7 @@ VTR_KERNEL void correct_rows(const auto p, auto x, auto y) {
 }
 
 template <Element T, class I>
-void add_identity(const Call<T, I>& call) {
+void add_identity_by_axpy(const Call<T, I>& call) {
     const Index m = load(call.m), n = call.has_blocks() ? load(call.last) : 1;
     const bool by_rows = call.has_blocks() && call.kind.base == 0;
     const Index ldb = call.ldb ? load(call.ldb) : 0, ldc = call.ldc ? load(call.ldc) : 0;
@@ -166,7 +166,7 @@ void multiply_vector_by_half(const Call<T, I>& call, const Product<T, I>& p) {
 template <Element T, class I>
 void csr_product(const Call<T, I>& call) {
     const Kind kind = call.kind;
-    if (kind.type == Type::diagonal && kind.unit) return add_identity(call);
+    if (kind.type == Type::diagonal && kind.unit) return add_identity_by_axpy(call);
     const Interval rows = call.first && !call.has_blocks() ? call.range() : Interval{0, load(call.m)};
     if (rows.first >= rows.end) return;
 
