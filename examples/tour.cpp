@@ -142,13 +142,13 @@ void sparse_product() {
 void million_digits() {
     const uint32_t exponent = 3'321'928;
     vtr_mpz power;
-    VTR_MPZ(init)(&power);
+    vtr_gmp___gmpz_init(&power);
     std::string digits(1'000'003, 0);
     const double time = seconds([&] {
-        VTR_MPZ(ui_pow_ui)(&power, 2, exponent);
-        VTR_MPZ(get_str)(digits.data(), 10, &power);
+        vtr_gmp___gmpz_ui_pow_ui(&power, 2, exponent);
+        vtr_gmp___gmpz_get_str(digits.data(), 10, &power);
     });
-    VTR_MPZ(clear)(&power);
+    vtr_gmp___gmpz_clear(&power);
     uint64_t last = 1;
     for (uint32_t i = 0; i < exponent; ++i) last = 2 * last % 1'000'000'000'000'000;
     report("integers: the million digits of 2^3321928", std::stoull(digits.substr(1'000'000 - 15)) == last,

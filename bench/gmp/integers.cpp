@@ -8,11 +8,11 @@ namespace {
 struct Number : vtr_mpz {
     explicit Number(Index count = 0) {
         static std::mt19937_64 engine;
-        VTR_MPZ(init2)(this, 64 * count);
+        vtr_gmp___gmpz_init2(this, 64 * count);
         std::generate_n(limbs, count, [] { return engine() | 1; });
         size = count;
     }
-    ~Number() { VTR_MPZ(clear)(this); }
+    ~Number() { vtr_gmp___gmpz_clear(this); }
 };
 
 // One addition with carry after the other, each waiting for the last.
@@ -36,18 +36,18 @@ void add_cases(const std::string& name, std::initializer_list<Index> lengths, au
 const Suite suite([] {
     add("gmp/addmul_1/256", [](Run& run) {
         Number r(256), a(256);
-        run.against(carry_chain(), 256, [&] { VTR_MPN(addmul_1)(r.limbs, a.limbs, 256, a.limbs[0]); });
+        run.against(carry_chain(), 256, [&] { vtr_gmp___gmpn_addmul_1(r.limbs, a.limbs, 256, a.limbs[0]); });
     });
     const auto lengths = {Index{1}, Index{10}, Index{100}, Index{1000}, Index{10'000}, Index{100'000}};
-    add_cases("mul", lengths, [](auto r, auto a, auto b, auto) { VTR_MPZ(mul)(r, a, b); });
-    add_cases("tdiv_q", lengths, [](auto r, auto a, auto, auto longer) { VTR_MPZ(tdiv_q)(r, longer, a); });
-    add_cases("gcd", {1, 10, 100, 1000}, [](auto r, auto a, auto b, auto) { VTR_MPZ(gcd)(r, a, b); });
-    add_cases("powm", {1, 16, 32, 64}, [](auto r, auto a, auto b, auto longer) {
-        VTR_MPZ(powm)(r, longer, a, b);
-    });
+    add_cases("mul", lengths, [](auto r, auto a, auto b, auto) { vtr_gmp___gmpz_mul(r, a, b); });
+    add_cases("tdiv_q", lengths,
+              [](auto r, auto a, auto, auto longer) { vtr_gmp___gmpz_tdiv_q(r, longer, a); });
+    add_cases("gcd", {1, 10, 100, 1000}, [](auto r, auto a, auto b, auto) { vtr_gmp___gmpz_gcd(r, a, b); });
+    add_cases("powm", {1, 16, 32, 64},
+              [](auto r, auto a, auto b, auto longer) { vtr_gmp___gmpz_powm(r, longer, a, b); });
     add_cases("decimal_there_and_back", {1, 100, 52'000}, [](auto r, auto a, auto, auto) {
         std::vector<char> text(20 * a->size + 2);
-        VTR_MPZ(set_str)(r, VTR_MPZ(get_str)(text.data(), 10, a), 10);
+        vtr_gmp___gmpz_set_str(r, vtr_gmp___gmpz_get_str(text.data(), 10, a), 10);
     });
 });
 

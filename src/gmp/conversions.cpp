@@ -183,7 +183,8 @@ size_t read_number(vtr_mpz* r, FILE* stream, uint32_t base) {
     }
     std::ungetc(next, stream);
     text()[size] = 0;
-    return size > 0 && digit_value(text()[size - 1]) != no_digit && VTR_MPZ(set_str)(r, text(), base) == 0
+    return size > 0 && digit_value(text()[size - 1]) != no_digit &&
+                   vtr_gmp___gmpz_set_str(r, text(), base) == 0
                ? skipped + size
                : 0;
 }

@@ -4,20 +4,28 @@
 using namespace vtr;
 using namespace vtr::gmp;
 
-Limb VTR_MPN(add_1)(Limb* r, const Limb* a, int32_t n, Limb b) { return combine_limb<plus>(r, a, n, b); }
-Limb VTR_MPN(sub_1)(Limb* r, const Limb* a, int32_t n, Limb b) { return combine_limb<minus>(r, a, n, b); }
-Limb VTR_MPN(add_n)(Limb* r, const Limb* a, const Limb* b, int32_t n) { return combine<plus>(r, a, b, n); }
-Limb VTR_MPN(sub_n)(Limb* r, const Limb* a, const Limb* b, int32_t n) { return combine<minus>(r, a, b, n); }
-Limb VTR_MPN(addmul_1)(Limb* r, const Limb* a, int32_t n, Limb b) {
+Limb vtr_gmp___gmpn_add_1(Limb* r, const Limb* a, int32_t n, Limb b) {
+    return combine_limb<plus>(r, a, n, b);
+}
+Limb vtr_gmp___gmpn_sub_1(Limb* r, const Limb* a, int32_t n, Limb b) {
+    return combine_limb<minus>(r, a, n, b);
+}
+Limb vtr_gmp___gmpn_add_n(Limb* r, const Limb* a, const Limb* b, int32_t n) {
+    return combine<plus>(r, a, b, n);
+}
+Limb vtr_gmp___gmpn_sub_n(Limb* r, const Limb* a, const Limb* b, int32_t n) {
+    return combine<minus>(r, a, b, n);
+}
+Limb vtr_gmp___gmpn_addmul_1(Limb* r, const Limb* a, int32_t n, Limb b) {
     return combine_multiple<plus>(r, a, n, b);
 }
-Limb VTR_MPN(submul_1)(Limb* r, const Limb* a, int32_t n, Limb b) {
+Limb vtr_gmp___gmpn_submul_1(Limb* r, const Limb* a, int32_t n, Limb b) {
     return combine_multiple<minus>(r, a, n, b);
 }
-int32_t VTR_MPN(cmp)(const Limb* a, const Limb* b, int32_t n) { return compare(a, b, n); }
+int32_t vtr_gmp___gmpn_cmp(const Limb* a, const Limb* b, int32_t n) { return compare(a, b, n); }
 
-void VTR_MPN(mul_n)(Limb* r, const Limb* a, const Limb* b, int32_t n) { multiply(r, a, n, b, n); }
-void VTR_MPN(mul)(Limb* r, const Limb* a, int32_t an, const Limb* b, int32_t bn) {
+void vtr_gmp___gmpn_mul_n(Limb* r, const Limb* a, const Limb* b, int32_t n) { multiply(r, a, n, b, n); }
+void vtr_gmp___gmpn_mul(Limb* r, const Limb* a, int32_t an, const Limb* b, int32_t bn) {
     multiply(r, a, an, b, bn);
 }
 Limb vtr_gmp_mpn_mul_basecase(Limb* r, const Limb* a, int32_t an, const Limb* b, int32_t bn) {

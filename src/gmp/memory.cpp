@@ -33,7 +33,7 @@ bool replace_block(vtr_mpz* r, Index limbs) {
     if (!block) return false;
     const Index kept = std::min<Index>(limbs, r->alloc);
     std::fill(std::copy_n(r->limbs, kept, block), block + limbs, 0);
-    VTR_MPZ(clear)(r);
+    vtr_gmp___gmpz_clear(r);
     r->limbs = block, r->alloc = limbs;
     return true;
 }
@@ -82,27 +82,27 @@ void vtr_gmp__imptmpfree() { vtr_gmp___gmp_default_free(std::exchange(temporary_
 void vtr_gmp__imptmpmark() { vtr_gmp__imptmpfree(); }
 
 // Without memory the record is a zero that has no block yet.
-void VTR_MPZ(init2)(vtr_mpz* r, uint32_t bits) {
+void vtr_gmp___gmpz_init2(vtr_mpz* r, uint32_t bits) {
     *r = {};
     grow(r, limbs_for(bits));
 }
-void VTR_MPZ(init)(vtr_mpz* r) { VTR_MPZ(init2)(r, 0); }
-void VTR_MPZ(array_init)(vtr_mpz* first, uint64_t count, uint32_t bits) {
-    for (uint64_t i = 0; i < count; ++i) VTR_MPZ(init2)(first + i, bits);
+void vtr_gmp___gmpz_init(vtr_mpz* r) { vtr_gmp___gmpz_init2(r, 0); }
+void vtr_gmp___gmpz_array_init(vtr_mpz* first, uint64_t count, uint32_t bits) {
+    for (uint64_t i = 0; i < count; ++i) vtr_gmp___gmpz_init2(first + i, bits);
 }
-void VTR_MPZ(clear)(vtr_mpz* r) {
+void vtr_gmp___gmpz_clear(vtr_mpz* r) {
     if (r->limbs) free_bytes(r->limbs, r->alloc * sizeof(Limb));
 }
-void VTR_MPZ(swap)(vtr_mpz* a, vtr_mpz* b) { std::swap(*a, *b); }
+void vtr_gmp___gmpz_swap(vtr_mpz* a, vtr_mpz* b) { std::swap(*a, *b); }
 
-int32_t VTR_MPZ(realloc)(vtr_mpz* r, int32_t limbs) {
+int32_t vtr_gmp___gmpz_realloc(vtr_mpz* r, int32_t limbs) {
     const Index n = std::max<Index>(limbs, least_limbs);
     if (reserve(r, n)) std::fill(r->limbs + n, r->limbs + r->alloc, 0);
     if (std::abs(r->size) > n) r->size = (r->size < 0 ? -1 : 1) * trimmed(r->limbs, n);
     return 0;
 }
 
-void VTR_MPZ(realloc2)(vtr_mpz* r, uint32_t bits) {
+void vtr_gmp___gmpz_realloc2(vtr_mpz* r, uint32_t bits) {
     const Index n = std::max<Index>(limbs_for(bits), 1);
     if (std::abs(r->size) > n) std::fill_n(r->limbs, std::abs(std::exchange(r->size, 0)), 0);
     if (std::max(n, least_limbs) != r->alloc) grow(r, n);

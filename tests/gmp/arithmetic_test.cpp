@@ -17,8 +17,10 @@ std::vector<Small> small_values() {
     return values;
 }
 
+using BinaryOperation = void(vtr_mpz* r, const vtr_mpz* a, const vtr_mpz* b);
+
 // The operation on fresh records, and with each operand as its result.
-void expect_binary(vtr_mpz_binary* operation, const Z& a, const Z& b, const Z& expected) {
+void expect_binary(BinaryOperation* operation, const Z& a, const Z& b, const Z& expected) {
     Z first = a, second = b;
     operation(first, first, b), operation(second, a, second);
     EXPECT_EQ(result(operation, a, b), expected) << a << " and " << b;
@@ -30,32 +32,32 @@ TEST_F(Integers, AgreeWithMachineIntegersForAllSigns) {
         const Z a(x);
         EXPECT_EQ(std::tuple(OF(neg, a), OF(abs, a), OF(com, a), OF(mul_2exp, a, 13)),
                   std::tuple(Z(-x), Z(x < 0 ? -x : x), Z(~x), Z(x * 8192)));
-        EXPECT_EQ(std::pair(VTR_MPZ(get_si)(a), VTR_MPZ(fits_sint_p)(a)),
+        EXPECT_EQ(std::pair(vtr_gmp___gmpz_get_si(a), vtr_gmp___gmpz_fits_sint_p(a)),
                   std::pair(int32_t(x), int32_t(x == int32_t(x))));
-        EXPECT_EQ(VTR_MPZ(fits_ushort_p)(a), x == uint16_t(x));
+        EXPECT_EQ(vtr_gmp___gmpz_fits_ushort_p(a), x == uint16_t(x));
         for (const Small y : small_values()) {
             const Z b(y);
-            expect_binary(VTR_MPZ(add), a, b, x + y);
-            expect_binary(VTR_MPZ(sub), a, b, x - y);
-            expect_binary(VTR_MPZ(and), a, b, x & y);
-            expect_binary(VTR_MPZ(ior), a, b, x | y);
-            expect_binary(VTR_MPZ(xor), a, b, x ^ y);
-            EXPECT_EQ(VTR_MPZ(cmp)(a, b), (x > y) - (x < y));
-            EXPECT_EQ(VTR_MPZ(divisible_p)(a, b), y == 0 ? x == 0 : x % y == 0);
+            expect_binary(vtr_gmp___gmpz_add, a, b, x + y);
+            expect_binary(vtr_gmp___gmpz_sub, a, b, x - y);
+            expect_binary(vtr_gmp___gmpz_and, a, b, x & y);
+            expect_binary(vtr_gmp___gmpz_ior, a, b, x | y);
+            expect_binary(vtr_gmp___gmpz_xor, a, b, x ^ y);
+            EXPECT_EQ(vtr_gmp___gmpz_cmp(a, b), (x > y) - (x < y));
+            EXPECT_EQ(vtr_gmp___gmpz_divisible_p(a, b), y == 0 ? x == 0 : x % y == 0);
             Small product;
             if (__builtin_mul_overflow(x, y, &product) || product >> 126 != product >> 127) continue;
-            expect_binary(VTR_MPZ(mul), a, b, product);
+            expect_binary(vtr_gmp___gmpz_mul, a, b, product);
             EXPECT_EQ(std::pair(OF(addmul, a, b), OF(submul, a, b)),
                       std::pair(Z(12345 + product), Z(12345 - product)));
             if (y == int32_t(y)) {
-                EXPECT_EQ(std::pair(OF(mul_si, a, y), VTR_MPZ(cmp_si)(a, y)),
-                          std::pair(Z(product), VTR_MPZ(cmp)(a, b)));
+                EXPECT_EQ(std::pair(OF(mul_si, a, y), vtr_gmp___gmpz_cmp_si(a, y)),
+                          std::pair(Z(product), vtr_gmp___gmpz_cmp(a, b)));
             }
             if (y != uint32_t(y)) continue;
             EXPECT_EQ(std::tuple(OF(add_ui, a, y), OF(sub_ui, a, y), OF(ui_sub, y, a), OF(mul_ui, a, y),
                                  OF(submul_ui, a, y)),
                       std::tuple(Z(x + y), Z(x - y), Z(y - x), Z(product), Z(12345 - product)));
-            EXPECT_EQ(VTR_MPZ(congruent_ui_p)(a, 15, y), y == 0 ? x == 15 : (x - 15) % y == 0);
+            EXPECT_EQ(vtr_gmp___gmpz_congruent_ui_p(a, 15, y), y == 0 ? x == 15 : (x - 15) % y == 0);
         }
     }
 }
@@ -72,20 +74,20 @@ std::pair<Small, Small> divided(Small n, Small d, int direction) {
         for (const Small d : small_values()) {                                                             \
             const auto [q, r] = divided(n, d, direction);                                                  \
             Z a(n), b(d);                                                                                  \
-            expect_binary(VTR_MPZ(x##div_q), a, b, q);                                                     \
-            expect_binary(VTR_MPZ(x##div_r), a, b, r);                                                     \
+            expect_binary(vtr_gmp___gmpz_##x##div_q, a, b, q);                                             \
+            expect_binary(vtr_gmp___gmpz_##x##div_r, a, b, r);                                             \
             if (d == uint32_t(d)) {                                                                        \
                 EXPECT_EQ(std::pair(OF(x##div_q_ui, a, d), OF(x##div_r_ui, a, d)), std::pair(Z(q), Z(r))); \
-                EXPECT_EQ(VTR_MPZ(x##div_ui)(a, d), uint32_t(r < 0 ? -r : r));                             \
+                EXPECT_EQ(vtr_gmp___gmpz_##x##div_ui(a, d), uint32_t(r < 0 ? -r : r));                     \
             }                                                                                              \
-            VTR_MPZ(x##div_qr)(b, a, a, b);                                                                \
+            vtr_gmp___gmpz_##x##div_qr(b, a, a, b);                                                        \
             EXPECT_EQ(std::pair(b, a), std::pair(Z(q), Z(r)));                                             \
         }                                                                                                  \
         for (const int k : {0, 1, 63, 64, 65, 120}) {                                                      \
             const auto [q, r] = divided(n, Small{1} << k, direction);                                      \
             EXPECT_EQ(std::pair(OF(x##div_q_2exp, Z(n), k), OF(x##div_r_2exp, Z(n), k)),                   \
                       std::pair(Z(q), Z(r)));                                                              \
-            EXPECT_EQ(VTR_MPZ(divisible_2exp_p)(Z(n), k), r == 0);                                         \
+            EXPECT_EQ(vtr_gmp___gmpz_divisible_2exp_p(Z(n), k), r == 0);                                   \
         }                                                                                                  \
     }
 
@@ -93,28 +95,28 @@ TEST_F(Integers, DivideWithEachRounding) {
     CHECK_ROUNDING(f, -1)
     CHECK_ROUNDING(t, 0)
     CHECK_ROUNDING(c, 1)
-    expect_binary(VTR_MPZ(mod), Z(-7), Z(-5), 3);
+    expect_binary(vtr_gmp___gmpz_mod, Z(-7), Z(-5), 3);
 }
 
 TEST_F(Integers, HaveTheBitsOfTwosComplement) {
     for (const Small x : small_values()) {
         for (const uint32_t i : {0, 1, 2, 31, 63, 64, 65, 100, 101, 102, 125}) {
             Z set(x), cleared(x);
-            VTR_MPZ(setbit)(set, i), VTR_MPZ(clrbit)(cleared, i);
+            vtr_gmp___gmpz_setbit(set, i), vtr_gmp___gmpz_clrbit(cleared, i);
             EXPECT_EQ(std::pair(set, cleared), std::pair(Z(x | Small{1} << i), Z(x & ~(Small{1} << i))));
-            EXPECT_EQ(VTR_MPZ(tstbit)(Z(x), i), int(x >> i & 1));
+            EXPECT_EQ(vtr_gmp___gmpz_tstbit(Z(x), i), int(x >> i & 1));
             const auto first = [&](int bit) {
                 for (uint32_t j = i; j < 128; ++j) {
                     if ((x >> j & 1) == bit) return j;
                 }
                 return UINT32_MAX;
             };
-            EXPECT_EQ(std::pair(VTR_MPZ(scan0)(Z(x), i), VTR_MPZ(scan1)(Z(x), i)),
+            EXPECT_EQ(std::pair(vtr_gmp___gmpz_scan0(Z(x), i), vtr_gmp___gmpz_scan1(Z(x), i)),
                       std::pair(first(0), first(1)));
         }
     }
-    EXPECT_EQ(VTR_MPZ(popcount)(Z(Small{7} << 63)), 3u);
-    EXPECT_EQ(std::pair(VTR_MPZ(hamdist)(Z(-1), Z(-8)), VTR_MPZ(hamdist)(Z(-1), Z(8))),
+    EXPECT_EQ(vtr_gmp___gmpz_popcount(Z(Small{7} << 63)), 3u);
+    EXPECT_EQ(std::pair(vtr_gmp___gmpz_hamdist(Z(-1), Z(-8)), vtr_gmp___gmpz_hamdist(Z(-1), Z(8))),
               std::pair(3u, UINT32_MAX));
 }
 
@@ -157,7 +159,7 @@ TEST_F(Integers, MultiplyAndDivideAtEveryLength) {
             ASSERT_TRUE(is_product(product, a, b));
             const Z rest = extreme ? OF(sub_ui, a, 1) : random_number(random, n - 1, true);
             Z q, r;
-            VTR_MPZ(tdiv_qr)(q, r, OF(add, product, rest), a);
+            vtr_gmp___gmpz_tdiv_qr(q, r, OF(add, product, rest), a);
             ASSERT_TRUE(q == b && r == rest) << m << " x " << n;
         }
         for (const Z& a : {random_number(random, n, true), OF(sub_ui, OF(mul_2exp, Z(1), 64 * n), 1)})
@@ -170,20 +172,21 @@ TEST_F(Integers, CorrectEveryEstimateOfAQuotientLimb) {
         const Z n = random_number(random, 2 + round % 6, true),
                 d = random_number(random, 1 + round % 4, true);
         Z q, r;
-        VTR_MPZ(tdiv_qr)(q, r, n, d);
-        ASSERT_TRUE(r.size >= 0 && VTR_MPZ(cmp)(r, d) < 0 && OF(add, OF(mul, q, d), r) == n)
+        vtr_gmp___gmpz_tdiv_qr(q, r, n, d);
+        ASSERT_TRUE(r.size >= 0 && vtr_gmp___gmpz_cmp(r, d) < 0 && OF(add, OF(mul, q, d), r) == n)
             << n << " / " << d;
     }
 }
 
 TEST(Limbs, CarryBorrowAndScan) {
     vtr_limb a[] = {~0ull, ~0ull, ~0ull, ~0ull, 5}, r[10] = {}, high, low;
-    EXPECT_EQ(std::pair(VTR_MPN(add_1)(r, a, 4, 1), VTR_MPN(sub_1)(r, r, 0, 9)), std::pair(1ul, 9ul));
-    EXPECT_EQ(VTR_MPN(submul_1)(r, a, 5, 1), 1u);
-    EXPECT_EQ(VTR_MPN(add_n)(r, r, a, 5), 1u);
-    EXPECT_EQ(VTR_MPN(addmul_1)(r, a, 5, 3), 0u);
+    EXPECT_EQ(std::pair(vtr_gmp___gmpn_add_1(r, a, 4, 1), vtr_gmp___gmpn_sub_1(r, r, 0, 9)),
+              std::pair(1ul, 9ul));
+    EXPECT_EQ(vtr_gmp___gmpn_submul_1(r, a, 5, 1), 1u);
+    EXPECT_EQ(vtr_gmp___gmpn_add_n(r, r, a, 5), 1u);
+    EXPECT_EQ(vtr_gmp___gmpn_addmul_1(r, a, 5, 3), 0u);
     EXPECT_EQ(vtr_gmp_mpn_divmod_1(r, r, 5, 3), 0u);
-    EXPECT_EQ(VTR_MPN(cmp)(r, a, 5), 0);
+    EXPECT_EQ(vtr_gmp___gmpn_cmp(r, a, 5), 0);
     EXPECT_EQ(vtr_gmp_mpn_mul_basecase(r, a + 4, 1, a, 2), 4u);
     EXPECT_EQ(std::tuple(vtr_gmp_vtr_gmp_scan0(a, 2, 3), vtr_gmp_vtr_gmp_scan1(a, 5, 257),
                          vtr_gmp_vtr_gmp_scan1(a, 5, 259)),
@@ -199,13 +202,13 @@ TEST(Limbs, CarryBorrowAndScan) {
 TEST_F(Integers, RecordsGrowAndShrinkAsTheirFieldsShow) {
     Z a = random_number(random, 20, false, true), r;
     EXPECT_EQ(r.alloc, 8);
-    VTR_MPZ(add)(r, a, a);
+    vtr_gmp___gmpz_add(r, a, a);
     EXPECT_EQ(r.alloc, 21);
-    VTR_MPZ(realloc)(r, 10);
+    vtr_gmp___gmpz_realloc(r, 10);
     EXPECT_EQ(std::tuple(r.alloc, r.size, r.limbs[10]), std::tuple(21, -10, 0ul));
-    VTR_MPZ(realloc2)(r, 640);
+    vtr_gmp___gmpz_realloc2(r, 640);
     EXPECT_EQ(std::pair(r.alloc, r.size), std::pair(10, -10));
-    VTR_MPZ(realloc2)(r, 576);
+    vtr_gmp___gmpz_realloc2(r, 576);
     EXPECT_EQ(std::pair(r.alloc, r.size), std::pair(9, 0));
 }
 
@@ -225,38 +228,14 @@ TEST_F(Integers, WithoutMemoryAResultIsRightOrUnchanged) {
             large = random_number(random, 700, false);
     const std::string digits(900, '7');
     const std::function<void(Z&)> operations[] = {
-        [&](Z& r) {
-            VTR_MPZ(mul)
-            (r, large, large);
-        },
-        [&](Z& r) {
-            VTR_MPZ(fdiv_q)
-            (r, a, b);
-        },
-        [&](Z& r) {
-            VTR_MPZ(gcdext)
-            (r, r, r, a, b);
-        },
-        [&](Z& r) {
-            VTR_MPZ(powm_ui)
-            (r, b, 77, a);
-        },
-        [&](Z& r) {
-            VTR_MPZ(root)
-            (r, a, 3);
-        },
-        [&](Z& r) {
-            VTR_MPZ(bin_uiui)
-            (r, 1500, 700);
-        },
-        [&](Z& r) {
-            VTR_MPZ(set_str)
-            (r, digits.c_str(), 10);
-        },
-        [&](Z& r) {
-            VTR_MPZ(remove)
-            (r, a, b);
-        },
+        [&](Z& r) { vtr_gmp___gmpz_mul(r, large, large); },
+        [&](Z& r) { vtr_gmp___gmpz_fdiv_q(r, a, b); },
+        [&](Z& r) { vtr_gmp___gmpz_gcdext(r, r, r, a, b); },
+        [&](Z& r) { vtr_gmp___gmpz_powm_ui(r, b, 77, a); },
+        [&](Z& r) { vtr_gmp___gmpz_root(r, a, 3); },
+        [&](Z& r) { vtr_gmp___gmpz_bin_uiui(r, 1500, 700); },
+        [&](Z& r) { vtr_gmp___gmpz_set_str(r, digits.c_str(), 10); },
+        [&](Z& r) { vtr_gmp___gmpz_remove(r, a, b); },
     };
     for (const auto& operation : operations) {
         const Z expected = result(operation);

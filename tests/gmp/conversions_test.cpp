@@ -4,7 +4,7 @@ namespace vtr::test {
 namespace {
 
 std::string text_of(const Z& a, int base) {
-    char* text = VTR_MPZ(get_str)(nullptr, base, a);
+    char* text = vtr_gmp___gmpz_get_str(nullptr, base, a);
     if (!text) return "null";
     const std::string copy = text;
     vtr_gmp___gmp_free_func_ptr()(text, copy.size() + 1);
@@ -21,11 +21,12 @@ TEST_F(Integers, TextGoesThereAndBackInEveryBase) {
                                   : i / 300 % 3 == 2 ? base - 1
                                                      : random.between(0, base - 1);
                 text += char(digit < 10 ? '0' + digit : 'A' + digit - 10);
-                VTR_MPZ(mul_ui)(expected, expected, base), VTR_MPZ(sub_ui)(expected, expected, digit);
+                vtr_gmp___gmpz_mul_ui(expected, expected, base),
+                    vtr_gmp___gmpz_sub_ui(expected, expected, digit);
             }
             ASSERT_EQ(OF(set_str, text.c_str(), base), expected) << base << ' ' << digits;
             ASSERT_EQ(text_of(expected, -base), text);
-            ASSERT_LE(VTR_MPZ(sizeinbase)(expected, base) - digits,
+            ASSERT_LE(vtr_gmp___gmpz_sizeinbase(expected, base) - digits,
                       std::has_single_bit(unsigned(base)) ? 0u : 1u);
         }
     }
@@ -39,7 +40,7 @@ TEST_F(Integers, ParsingKnowsPrefixesAndStopsAtWrongCharacters) {
         {"zZ", 100, 0, 3535},    {"000", 1, 0, 0}};
     for (const auto& [text, base, answer, value] : cases) {
         Z r(7);
-        EXPECT_EQ(VTR_MPZ(set_str)(r, text, base), answer) << text;
+        EXPECT_EQ(vtr_gmp___gmpz_set_str(r, text, base), answer) << text;
         EXPECT_EQ(r, Z(value)) << text;
     }
 }
@@ -49,14 +50,14 @@ TEST_F(Integers, Streams) {
     const Z a = random_number(random, 30, false, true), num(-255), den(3);
     const vtr_mpq q{num, den};
     std::fputs(" \n", file);
-    const size_t written = VTR_MPZ(out_str)(file, 7, a);
+    const size_t written = vtr_gmp___gmpz_out_str(file, 7, a);
     std::fputs(",", file);
     vtr_gmp___gmpq_out_str(file, 10, &q);
     std::rewind(file);
 
     Z r;
-    EXPECT_EQ(VTR_MPZ(inp_str)(r, file, 7), written + 2);
-    EXPECT_EQ(VTR_MPZ(inp_str)(r, file, 7), 0u);
+    EXPECT_EQ(vtr_gmp___gmpz_inp_str(r, file, 7), written + 2);
+    EXPECT_EQ(vtr_gmp___gmpz_inp_str(r, file, 7), 0u);
     EXPECT_EQ(r, a);
     char rest[80];
     EXPECT_STREQ(std::fgets(rest, sizeof rest, file), ",-00000000000000FF / 0000000000000003");
@@ -71,9 +72,9 @@ TEST_F(Integers, Doubles) {
 
     const Z odd(-(Small{1} << 80) + 1), huge = OF(mul_2exp, Z(1), 1024);
     int32_t exponent;
-    EXPECT_EQ(std::pair(VTR_MPZ(get_d)(odd), VTR_MPZ(get_d)(huge)),
+    EXPECT_EQ(std::pair(vtr_gmp___gmpz_get_d(odd), vtr_gmp___gmpz_get_d(huge)),
               std::pair(-0x1.fffffffffffffp79, infinity));
-    EXPECT_EQ(VTR_MPZ(get_d_2exp)(&exponent, Z(-6)), -0.75);
+    EXPECT_EQ(vtr_gmp___gmpz_get_d_2exp(&exponent, Z(-6)), -0.75);
     EXPECT_EQ(exponent, 3);
 
     const std::tuple<Z, double, int> compared[] = {{odd, -0x1.fffffffffffffp79, -1},
@@ -84,13 +85,13 @@ TEST_F(Integers, Doubles) {
                                                    {huge, 1e308, 1},
                                                    {huge, infinity, -1},
                                                    {0, nan, 0}};
-    for (const auto& [a, d, sign] : compared) EXPECT_EQ(VTR_MPZ(cmp_d)(a, d), sign) << d;
+    for (const auto& [a, d, sign] : compared) EXPECT_EQ(vtr_gmp___gmpz_cmp_d(a, d), sign) << d;
 }
 
 TEST_F(Integers, WordArrays) {
     uint8_t bytes[4];
     uint64_t count;
-    VTR_MPZ(export)(bytes, &count, -1, 2, 0, 4, Z(-0xabcdef));
+    vtr_gmp___gmpz_export(bytes, &count, -1, 2, 0, 4, Z(-0xabcdef));
     EXPECT_TRUE(count == 2 && same_bits(bytes, {0x0d, 0xef, 0x0a, 0xbc}));
     bytes[0] |= 0xf0;
     EXPECT_EQ(OF(import, 2, -1, 2, 1, 4, +bytes), Z(0xabcdef));
@@ -100,7 +101,7 @@ TEST_F(Integers, WordArrays) {
 
     const Z a = random_number(random, 9, false);
     for (const auto& [size, nails] : {std::pair{1, 7}, {3, 9}, {8, 0}, {20, 70}}) {
-        void* words = VTR_MPZ(export)(nullptr, &count, 1, size, -1, nails, a);
+        void* words = vtr_gmp___gmpz_export(nullptr, &count, 1, size, -1, nails, a);
         EXPECT_EQ(OF(import, count, 1, size, -1, nails, words), a);
         vtr_gmp___gmp_free_func_ptr()(words, count * size);
     }

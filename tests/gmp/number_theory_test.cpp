@@ -11,13 +11,13 @@ TEST_F(Integers, CommonDivisorsHaveCofactorsAndInverses) {
         const Z common = round % 3 ? Z(1) : number(2), a = OF(mul, common, number(round % 40)),
                 b = OF(mul, common, number(round % 7));
         Z g = a, s = b, t, inverse;
-        VTR_MPZ(gcdext)(g, s, t, g, s);
-        ASSERT_TRUE(g.size >= 0 && VTR_MPZ(divisible_p)(a, g) && VTR_MPZ(divisible_p)(b, g));
+        vtr_gmp___gmpz_gcdext(g, s, t, g, s);
+        ASSERT_TRUE(g.size >= 0 && vtr_gmp___gmpz_divisible_p(a, g) && vtr_gmp___gmpz_divisible_p(b, g));
         ASSERT_EQ(OF(add, OF(mul, s, a), OF(mul, t, b)), g);
         ASSERT_EQ(OF(gcd, a, b), g);
         ASSERT_EQ(OF(mul, OF(lcm, a, b), g), OF(abs, OF(mul, a, b)));
-        const bool exists = g == Z(1) && VTR_MPZ(cmpabs_ui)(b, 1) > 0;
-        ASSERT_EQ(VTR_MPZ(invert)(inverse, a, b), exists);
+        const bool exists = g == Z(1) && vtr_gmp___gmpz_cmpabs_ui(b, 1) > 0;
+        ASSERT_EQ(vtr_gmp___gmpz_invert(inverse, a, b), exists);
         ASSERT_TRUE(inverse == OF(mod, inverse, b) && OF(mod, OF(mul, inverse, a), b) == Z(exists));
     }
     const Small big = Small{1} << 64;
@@ -28,11 +28,12 @@ TEST_F(Integers, CommonDivisorsHaveCofactorsAndInverses) {
                               {0, 0, 0, 0, 0}};
     for (const auto& c : cases) {
         Z g, s, t;
-        VTR_MPZ(gcdext)(g, s, t, Z(c[0]), Z(c[1]));
+        vtr_gmp___gmpz_gcdext(g, s, t, Z(c[0]), Z(c[1]));
         EXPECT_EQ(std::tuple(g, s, t), std::tuple(Z(c[2]), Z(c[3]), Z(c[4])));
     }
-    EXPECT_EQ(std::pair(VTR_MPZ(gcd_ui)(nullptr, Z(big), 24), VTR_MPZ(gcd_ui)(nullptr, Z(big + 1), 0)),
-              std::pair(8u, 0u));
+    EXPECT_EQ(
+        std::pair(vtr_gmp___gmpz_gcd_ui(nullptr, Z(big), 24), vtr_gmp___gmpz_gcd_ui(nullptr, Z(big + 1), 0)),
+        std::pair(8u, 0u));
 }
 
 // By its definition: multiplicative in b, and for an odd prime whether a is a square.
@@ -50,12 +51,12 @@ int kronecker(int a, int b) {
 TEST_F(Integers, KroneckerSymbols) {
     for (int a = -30; a <= 30; ++a) {
         for (int b = -30; b <= 30; ++b)
-            ASSERT_EQ(VTR_MPZ(si_kronecker)(a, Z(b)), kronecker(a, b)) << a << " / " << b;
+            ASSERT_EQ(vtr_gmp___gmpz_si_kronecker(a, Z(b)), kronecker(a, b)) << a << " / " << b;
     }
     const Z prime = OF(sub_ui, OF(ui_pow_ui, 2, 521), 1), half = OF(tdiv_q_2exp, prime, 1);
     for (int round = 0; round < 20; ++round) {
         const Z a = random_number(random, 12, false);
-        EXPECT_EQ(OF(mod, Z(VTR_MPZ(jacobi)(a, prime)), prime), OF(powm, a, half, prime));
+        EXPECT_EQ(OF(mod, Z(vtr_gmp___gmpz_jacobi(a, prime)), prime), OF(powm, a, half, prime));
     }
 }
 
@@ -63,15 +64,16 @@ TEST_F(Integers, ModularPowersAreRepeatedProducts) {
     for (const Index size : {1, 2, 5, 13, 31, 260}) {
         for (int variant = 0; variant < 4; ++variant) {
             Z m = random_number(random, size, variant / 2, size % 2), expected(1);
-            variant % 2 ? VTR_MPZ(setbit)(m, 0) : VTR_MPZ(clrbit)(m, 0);
+            variant % 2 ? vtr_gmp___gmpz_setbit(m, 0) : vtr_gmp___gmpz_clrbit(m, 0);
             const Z base = random_number(random, size + 1, false, variant == 1),
                     exponent = random_number(random, 1 + variant % 3, true);
             for (int bit = 191; bit >= 0; --bit) {
-                expected =
-                    OF(mod,
-                       OF(mul, OF(mul, expected, expected), VTR_MPZ(tstbit)(exponent, bit) ? base : Z(1)), m);
+                expected = OF(
+                    mod,
+                    OF(mul, OF(mul, expected, expected), vtr_gmp___gmpz_tstbit(exponent, bit) ? base : Z(1)),
+                    m);
             }
-            VTR_MPZ(powm)(m, base, exponent, m);
+            vtr_gmp___gmpz_powm(m, base, exponent, m);
             EXPECT_EQ(m, expected) << size << ' ' << variant;
         }
     }
@@ -88,22 +90,23 @@ TEST_F(Integers, RootsAreRoundedDown) {
             if (x == Z(1)) continue;
             const Z exact = OF(pow_ui, x, degree);
             Z r;
-            EXPECT_TRUE(VTR_MPZ(root)(r, exact, degree) && r == x);
-            EXPECT_TRUE(!VTR_MPZ(root)(r, OF(sub_ui, exact, 1), degree) && r == OF(sub_ui, x, 1));
-            EXPECT_TRUE(!VTR_MPZ(root)(r, OF(com, exact), degree) && r == (degree % 2 ? OF(com, x) : Z(0)));
-            EXPECT_TRUE(VTR_MPZ(perfect_power_p)(exact));
+            EXPECT_TRUE(vtr_gmp___gmpz_root(r, exact, degree) && r == x);
+            EXPECT_TRUE(!vtr_gmp___gmpz_root(r, OF(sub_ui, exact, 1), degree) && r == OF(sub_ui, x, 1));
+            EXPECT_TRUE(!vtr_gmp___gmpz_root(r, OF(com, exact), degree) &&
+                        r == (degree % 2 ? OF(com, x) : Z(0)));
+            EXPECT_TRUE(vtr_gmp___gmpz_perfect_power_p(exact));
         }
     }
     EXPECT_EQ(std::tuple(OF(root, Z(5), UINT32_MAX), OF(root, Z(-5), UINT32_MAX), OF(root, Z(5), 0)),
               std::tuple(Z(1), Z(-2), Z(0)));
     Z a(99), rest;
-    VTR_MPZ(sqrtrem)(a, rest, a);
+    vtr_gmp___gmpz_sqrtrem(a, rest, a);
     EXPECT_EQ(std::pair(a, rest), std::pair(Z(9), Z(18)));
 
     std::vector<int> powers, squares;
     for (int n = -40; n <= 40; ++n) {
-        if (VTR_MPZ(perfect_power_p)(Z(n))) powers.push_back(n);
-        if (VTR_MPZ(perfect_square_p)(Z(n))) squares.push_back(n);
+        if (vtr_gmp___gmpz_perfect_power_p(Z(n))) powers.push_back(n);
+        if (vtr_gmp___gmpz_perfect_square_p(Z(n))) squares.push_back(n);
     }
     EXPECT_EQ(powers, (std::vector{-32, -27, -8, -1, 0, 1, 4, 8, 9, 16, 25, 27, 32, 36}));
     EXPECT_EQ(squares, (std::vector{0, 1, 4, 9, 16, 25, 36}));
@@ -112,7 +115,7 @@ TEST_F(Integers, RootsAreRoundedDown) {
 TEST_F(Integers, FactorsAreRemoved) {
     for (const uint32_t count : {0, 1, 2, 7, 1000}) {
         Z a = OF(mul_si, OF(pow_ui, Z(-6), count), -10);
-        EXPECT_EQ(VTR_MPZ(remove)(a, a, Z(-6)), count);
+        EXPECT_EQ(vtr_gmp___gmpz_remove(a, a, Z(-6)), count);
         EXPECT_EQ(a, Z(-10));
     }
     for (const int factor : {0, 1, -1}) EXPECT_EQ(OF(remove, Z(8), Z(factor)), Z(8));
@@ -123,9 +126,9 @@ TEST_F(Integers, SequencesFollowTheirRecurrences) {
     Z factorial(1), f(0), f_before(1), l(2), l_before(-1), r, before;
     for (uint32_t n = 0; n < 300; ++n) {
         ASSERT_EQ(std::tuple(OF(fac_ui, n), OF(fib_ui, n), OF(lucnum_ui, n)), std::tuple(factorial, f, l));
-        VTR_MPZ(fib2_ui)(r, before, n);
+        vtr_gmp___gmpz_fib2_ui(r, before, n);
         ASSERT_TRUE(r == f && before == f_before);
-        VTR_MPZ(lucnum2_ui)(r, before, n);
+        vtr_gmp___gmpz_lucnum2_ui(r, before, n);
         ASSERT_TRUE(r == l && before == l_before);
         factorial = OF(mul_ui, factorial, n + 1);
         f_before = std::exchange(f, OF(add, f, f_before)), l_before = std::exchange(l, OF(add, l, l_before));

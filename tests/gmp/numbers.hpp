@@ -13,20 +13,20 @@ __extension__ using Small = __int128;
 
 struct Z : vtr_mpz {
     Z(Small value = 0) {
-        VTR_MPZ(init)(this);
+        vtr_gmp___gmpz_init(this);
         const Small size_of_value = value < 0 ? -value : value;
         set_limbs({vtr_limb(size_of_value), vtr_limb(size_of_value >> 64)}, value < 0);
     }
-    Z(const Z& other) { VTR_MPZ(init_set)(this, &other); }
-    Z& operator=(const Z& other) { return VTR_MPZ(set)(this, &other), *this; }
-    ~Z() { VTR_MPZ(clear)(this); }
+    Z(const Z& other) { vtr_gmp___gmpz_init_set(this, &other); }
+    Z& operator=(const Z& other) { return vtr_gmp___gmpz_set(this, &other), *this; }
+    ~Z() { vtr_gmp___gmpz_clear(this); }
 
     operator vtr_mpz*() { return this; }
     operator const vtr_mpz*() const { return this; }
 
     void set_limbs(std::vector<vtr_limb> values, bool negative) {
         while (!values.empty() && values.back() == 0) values.pop_back();
-        VTR_MPZ(realloc)(this, values.size());
+        vtr_gmp___gmpz_realloc(this, values.size());
         std::ranges::copy(values, limbs);
         size = (negative ? -1 : 1) * int32_t(values.size());
     }
@@ -49,7 +49,7 @@ Z result(auto operation, const auto&... operands) {
     operation(r, operands...);
     return r;
 }
-#define OF(name, ...) result(VTR_MPZ(name), __VA_ARGS__)
+#define OF(name, ...) result(vtr_gmp___gmpz_##name, __VA_ARGS__)
 
 // Exactly so many limbs: random ones, or with `extreme` mostly the values at which carries run.
 inline Z random_number(Random& random, Index size, bool extreme, bool negative = false) {
