@@ -69,4 +69,17 @@ Limit update_bandwidth(Index bytes) {
             }};
 }
 
+Limit copy_bandwidth(Index bytes) {
+    auto source = footprint(bytes);
+    auto target = source;
+    const double work = source.size() * sizeof(V);
+    return {"copy", "B", work, [source = std::move(source), target = std::move(target)](Index times) mutable {
+                const V* x = source.data();
+                V* y = target.data();
+                // in_register keeps the compiler from calling memcpy, which uses wider instructions.
+                sweep(times, source.size(),
+                      [=](Index i, int) VTR_INLINE_LAMBDA { y[i] = in_register(x[i]); });
+            }};
+}
+
 }  // namespace vtr::bench

@@ -30,4 +30,8 @@ Limit read_bandwidth(Index bytes);
 // A plain loop that adds one half of so many bytes into the other. Its work is the footprint too.
 Limit update_bandwidth(Index bytes);
 
+// A plain loop that copies so many bytes into another array, by 16-byte loads and stores. Its work is the
+// bytes copied.
+Limit copy_bandwidth(Index bytes);
+
 }  // namespace vtr::bench
