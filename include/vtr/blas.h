@@ -8,6 +8,7 @@
 #define VTR_BLAS_H
 
 #include <vtr/blas/gemm.h>
+#include <vtr/blas/gemm_by_parts.h>
 #include <vtr/blas/gemm_kernels.h>
 #include <vtr/blas/level1.h>
 #include <vtr/blas/level2.h>

@@ -72,27 +72,22 @@ void copy_b_external(int32_t format, Index k, Index n, ExternalCopy<R> copy, con
 
 }  // namespace
 
-#define DEFINE_COPIES(p, T, letter, op, row, ending)                                                  \
-    void vtr_blas_##p##gemm_copya##letter##ending(const Index* m, const Index* k, const T* a,         \
-                                                  const Index* lda, T* panels, const Index* stride,   \
-                                                  const T* alpha) {                                   \
-        pack_a<row, T>(*m, *k, load(alpha), {op, {a, *lda}}, {panels, *stride});                      \
-    }                                                                                                 \
-    void vtr_blas_##p##gemm_copyb##letter##ending(const Index* k, const Index* n, const T* b,         \
-                                                  const Index* ldb, T* panels, const Index* stride) { \
-        pack_b<row, T>(*k, *n, {op, {b, *ldb}}, {panels, *stride});                                   \
+#define DEFINE_COPIES(p, T, letter, op, row, ending)                                   \
+    void vtr_blas_##p##gemm_copya##letter##ending(VTR_GEMM_COPYA_PARAMETERS(T)) {      \
+        pack_a<row, T>(*m, *k, load(alpha), {op, {a, *lda}}, {panels, *panel_stride}); \
+    }                                                                                  \
+    void vtr_blas_##p##gemm_copyb##letter##ending(VTR_GEMM_COPYB_PARAMETERS(T)) {      \
+        pack_b<row, T>(*k, *n, {op, {b, *ldb}}, {panels, *panel_stride});              \
     }
 
 #define DEFINE_ROW(p, T, row, ending)                                                                    \
     constexpr auto blas_##p##gemm_kernel_entry##ending = kernel_entry<T, row>;                           \
     DEFINE_COPIES(p, T, n, Op::none, row, ending)                                                        \
     DEFINE_COPIES(p, T, t, Op::transpose, row, ending)                                                   \
-    void vtr_blas_##p##gemm_get_blks_size##ending(const Index* m, const Index* n, const Index* k,        \
-                                                  Descriptor<T>* d) {                                    \
+    void vtr_blas_##p##gemm_get_blks_size##ending(VTR_GEMM_GET_BLKS_SIZE_PARAMETERS(Descriptor<T>)) {    \
         choose_block_sizes<T, row>(*m, *n, *k, *d);                                                      \
     }                                                                                                    \
-    int32_t vtr_blas_##p##gemm_get_bufs_size##ending(int32_t kind, int32_t mode, const Index* m,         \
-                                                     const Index* n, const Index* k, Descriptor<T>* d) { \
+    int32_t vtr_blas_##p##gemm_get_bufs_size##ending(VTR_GEMM_GET_BUFS_SIZE_PARAMETERS(Descriptor<T>)) { \
         return !size_buffers<T>(kind, mode, *m, *n, *k, *d);                                             \
     }
 

@@ -22,8 +22,9 @@ T read_factor(const Factor* factor) {
 
 // A letter that is neither N nor U means a unit diagonal only in a product from the right.
 template <Element T>
-TriangularProblem<T> read_problem(bool product, VTR_TRIANGULAR_PARAMETERS(T), const T* a, Index lda, T* b,
-                                  Index ldb) {
+TriangularProblem<T> read_problem(bool product, const char* side, const char* uplo, const char* transa,
+                                  const char* diag, const Index* m, const Index* n, const T* alpha,
+                                  const T* a, Index lda, T* b, Index ldb) {
     const Lines lines = Lines::of(read_side(side), *m, *n);
     const bool known = is_letter(diag, 'U') || (product && lines.side == Side::right);
     return {lines,
@@ -41,6 +42,7 @@ TriangularProblem<T> read_problem(bool product, VTR_TRIANGULAR_PARAMETERS(T), co
                            {!is_letter(trans, 'N'), *k, read_factor<T>(alpha), {a, *lda}, {b, *ldb}, twice}, \
                            read_factor<T>(beta), {kind, read_uplo(uplo), {c, *ldc}})
 
+// `kind` is sy or he, and F the type of the factors that keep C symmetric or Hermitian.
 #define DEFINE(p, kind, T, F)                                                                             \
     void vtr_blas_x##p##kind##mm(VTR_SYMM_PARAMETERS(T)) {                                                \
         self_adjoint_product<T>(read_side(side), *m, *n, load(alpha), {kind, read_uplo(uplo), {a, *lda}}, \
@@ -51,7 +53,12 @@ TriangularProblem<T> read_problem(bool product, VTR_TRIANGULAR_PARAMETERS(T), co
     }                                                                                                     \
     void vtr_blas_##p##kind##rk_pst(VTR_SYRK_PARAMETERS(T, F)) { UPDATE(T, kind, *n, a, lda, false); }    \
     void vtr_blas_x##p##kind##r2k(VTR_SYR2K_PARAMETERS(T, F)) { UPDATE(T, kind, *n, b, ldb, true); }
-VTR_FOR_SYMMETRIES(DEFINE)
+DEFINE(s, sy, float, float)
+DEFINE(d, sy, double, double)
+DEFINE(c, sy, Complex<float>, Complex<float>)
+DEFINE(z, sy, Complex<double>, Complex<double>)
+DEFINE(c, he, Complex<float>, float)
+DEFINE(z, he, Complex<double>, double)
 #undef DEFINE
 
 void vtr_blas_dsyrk_4k(VTR_SYRK_PARAMETERS(double, double)) {
@@ -60,20 +67,12 @@ void vtr_blas_dsyrk_4k(VTR_SYRK_PARAMETERS(double, double)) {
 
 #define PROBLEM(product, a, lda) read_problem(product, side, uplo, transa, diag, m, n, alpha, a, lda, b, *ldb)
 
-#define DEFINE(p, T)                                                                           \
-    void vtr_blas_x##p##trmm(VTR_TRIANGULAR_PARAMETERS(T), const T* a, const Index* lda, T* b, \
-                             const Index* ldb) {                                               \
-        triangular_product(PROBLEM(true, a, *lda));                                            \
-    }                                                                                          \
-    void vtr_blas_x##p##trsm(VTR_TRIANGULAR_PARAMETERS(T), const T* a, const Index* lda, T* b, \
-                             const Index* ldb) {                                               \
-        triangular_solve(PROBLEM(false, a, *lda));                                             \
-    }
+#define DEFINE(p, T)                                                                                 \
+    void vtr_blas_x##p##trmm(VTR_TRMM_PARAMETERS(T)) { triangular_product(PROBLEM(true, a, *lda)); } \
+    void vtr_blas_x##p##trsm(VTR_TRMM_PARAMETERS(T)) { triangular_solve(PROBLEM(false, a, *lda)); }
 VTR_FOR_ALL_PRECISIONS(DEFINE)
 #undef DEFINE
 
-#define DEFINE(p, T)                                                                               \
-    void vtr_blas_x##p##ptrmm(VTR_TRIANGULAR_PARAMETERS(T), const T* ap, T* b, const Index* ldb) { \
-        packed_triangular_product(PROBLEM(true, ap, 0));                                           \
-    }
+#define DEFINE(p, T) \
+    void vtr_blas_x##p##ptrmm(VTR_PTRMM_PARAMETERS(T)) { packed_triangular_product(PROBLEM(true, ap, 0)); }
 VTR_FOR_REAL_PRECISIONS(DEFINE)

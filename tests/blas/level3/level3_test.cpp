@@ -221,7 +221,12 @@ struct SymmetryCheck {
         });                                                                \
         check.rank_k(vtr_blas_##p##kind##rk_pst, 37, 5);                   \
     }
-VTR_FOR_SYMMETRIES(CHECK_SYMMETRY)
+CHECK_SYMMETRY(s, sy, float, float)
+CHECK_SYMMETRY(d, sy, double, double)
+CHECK_SYMMETRY(c, sy, Complex<float>, Complex<float>)
+CHECK_SYMMETRY(z, sy, Complex<double>, Complex<double>)
+CHECK_SYMMETRY(c, he, Complex<float>, float)
+CHECK_SYMMETRY(z, he, Complex<double>, double)
 
 TEST(Symmetric, OfOrderFour) { SymmetryCheck<double, double>().rank_k(vtr_blas_dsyrk_4k, 4, 13); }
 
