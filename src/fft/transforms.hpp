@@ -23,6 +23,12 @@ public:
     // For a length that would need a convolution beyond its limit.
     static bool is_too_long(Index n);
     Status prepare(Index n);
+    // In place of `prepare`: by a convolution, whatever the factors of n and beyond that limit. 2 <= n <
+    // 2^29.
+    Status prepare_as_convolution(Index n) {
+        n_ = n;
+        return prepare_convolution();
+    }
     size_t work_bytes() const { return work_bytes_; }
 
     VTR_INLINE void run(const ComplexArray<const R>& in, const ComplexArray<R>& out, Direction direction,
