@@ -3,11 +3,10 @@
 #pragma once
 
 #include "common/vec.hpp"
+#include "fft/complex_array.hpp"
 #include "fft/generator.hpp"
 
 namespace vtr::fft {
-
-enum class Direction : bool { forward, backward };
 
 // The turn of a transform on complex numbers that lie in a register as they do in memory.
 template <RealElement R>

@@ -1,6 +1,7 @@
 // A complex transform is a codelet if it is short, passes if its factors are small, and else a convolution.
 #include <bit>
 
+#include "fft/root_table.hpp"
 #include "fft/transforms.hpp"
 
 namespace vtr::fft {
@@ -65,8 +66,8 @@ bool ComplexTransform<R>::is_too_long(Index n) {
 template <RealElement R>
 Status ComplexTransform<R>::prepare(Index n) {
     n_ = n;
-    // From 32 values on, passes beat the straight line where they waste no lanes: it runs out of registers.
-    if (n < 32 || n % 8 != 0) codelet_ = find_complex_codelet<R>(n);
+    // The longest codelet of each precision spills so many registers that two passes beat it.
+    if (n < (std::same_as<R, double> ? 64 : 32)) codelet_ = find_complex_codelet<R>(n);
     if (codelet_) return FFT_STATUS_OK;
     if (n <= Limits<R>::largest_divisor || factorise<R>(n).count > 0) return prepare_passes(n);
     return is_too_long(n) ? FFT_STATUS_BAD_LENGTH : prepare_convolution();
@@ -90,14 +91,20 @@ Status ComplexTransform<R>::prepare_convolution() {
     if (prepare_passes(m) != FFT_STATUS_OK) return FFT_STATUS_NO_MEMORY;
     chirp_ = make_table<C>(n_), filter_ = make_table<C>(m);
     const auto work = make_table<std::byte>(work_bytes_);
-    if (!chirp_ || !filter_ || !work) return FFT_STATUS_NO_MEMORY;
+    const auto root_memory = make_table<std::byte>(RootTable::bytes(2 * n_));
+    if (!chirp_ || !filter_ || !work || !root_memory) return FFT_STATUS_NO_MEMORY;
     work_bytes_ += m * sizeof(C);
 
     zero_array(filter_.get(), m);
+    const RootTable roots(2 * n_, root_memory.get());
+    Index square = 0;  // j^2 modulo 2 n
     for (Index j = 0; j < n_; ++j) {
-        const Root w = unit_root(j * j, 2 * n_);
-        chirp_[j] = conj(rounded<R>(w));
-        filter_[j] = filter_[(m - j) % m] = rounded<R>({w.cosine / m, w.sine / m});
+        const Complex<double> root = roots[square];
+        chirp_[j] = {R(root.re), R(-root.im)};
+        filter_[j] = {R(root.re / m), R(root.im / m)};
+        if (j > 0) filter_[m - j] = filter_[j];
+        square += 2 * j + 1;
+        if (square >= 2 * n_) square -= 2 * n_;
     }
     passes_->run(filter_.get(), filter_.get(), Direction::forward, work.get());
     return FFT_STATUS_OK;

@@ -16,36 +16,10 @@
 #include <algorithm>
 #include <array>
 
+#include "fft/integers.hpp"
 #include "fft/roots.hpp"
 
 namespace vtr::fft {
-
-constexpr int smallest_prime_factor(int n) {
-    int p = 2;
-    while (n % p != 0) ++p;
-    return p;
-}
-
-// The highest power of the prime p that divides n.
-constexpr int power_in(int n, int p) { return n % p == 0 ? p * power_in(n / p, p) : 1; }
-
-constexpr int power_modulo(int base, int exponent, int n) {
-    return exponent == 0 ? 1 : base * power_modulo(base, exponent - 1, n) % n;
-}
-
-// A number whose powers are all residues but 0 modulo the prime p.
-constexpr int primitive_root(int p) {
-    for (int g = 2;; ++g) {
-        int order = 1;
-        while (power_modulo(g, order, p) != 1) ++order;
-        if (order == p - 1) return g;
-    }
-}
-
-// The k below a b with the remainders j by a and l by b.
-constexpr int with_remainders(int j, int a, int l, int b) {
-    return j % b == l ? j : with_remainders(j + a, a, l, b);
-}
 
 template <class V, int N>
 struct Sums {

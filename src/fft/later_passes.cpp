@@ -1,74 +1,101 @@
-// The passes after the first. Each joins `radix` transforms that lie one after the other into one, and they
-// differ only in where the results go.
+// The passes after the first. Each joins `radix` transforms that lie one after the other into one. An inner
+// pass and the last one differ only in where the results go.
 #include "fft/butterflies.hpp"
 
 namespace vtr::fft {
 namespace {
 
-// put(vector, value) for one joined transform.
-template <int Radix, RealElement R>
-VTR_INLINE void join(const Pass<R>& pass, Index span, const Split<R>* twiddles, const Split<R>* data,
-                     auto put) {
-    for (Index v = 0; v < span; ++v, twiddles += (Radix == any_radix ? pass.radix : Radix) - 1) {
-        const auto twiddled = [&](Index q) VTR_INLINE_LAMBDA -> Split<R> {
-            const Vec<R> re = in_register(data[v + q * span].re), im = in_register(data[v + q * span].im);
-            if (q == 0) return {re, im};
-            const Split<R>& w = twiddles[q - 1];
-            return {re * w.re - im * w.im, re * w.im + im * w.re};
-        };
-        butterfly<Radix, Split<R>>(
-            pass, twiddled,
-            [](Split<R> x) VTR_INLINE_LAMBDA {
-                return Split<R>{x.im, -x.re};
-            },
-            [&](Index k, Split<R> value) VTR_INLINE_LAMBDA { put(v + k * span, value); });
-    }
+// One butterfly across the transforms that are joined: value q is column[q span] times twiddle factor q.
+template <int Radix, RealElement R, class Put>
+VTR_INLINE void join_column(const Pass<R>& pass, const Split<R>* column, Index span, const Split<R>* twiddles,
+                            Put put) {
+    const auto twiddled = [&](Index q) VTR_INLINE_LAMBDA {
+        const Split<R> value{in_register(column[q * span].re), in_register(column[q * span].im)};
+        return q == 0 ? value : value * twiddles[q - 1];
+    };
+    const auto times_minus_i = [](Split<R> x) VTR_INLINE_LAMBDA { return Split<R>{x.im, -x.re}; };
+    butterfly<Radix, Split<R>>(pass, twiddled, times_minus_i, put);
 }
 
 template <RealElement R, int Radix>
 void inner_pass(const Pass<R>& pass, Split<R>* work, Index vectors) {
-    const Index span = pass.span, joined = span * pass.radix;
-    const Split<R>* twiddles = pass.twiddles;
-    for (Split<R>*data = work, *end = work + vectors; data < end; data += joined) {
-        join<Radix>(pass, span, twiddles, data, [=](Index v, Split<R> value) VTR_INLINE_LAMBDA {
-            data[v].re = value.re, data[v].im = value.im;
+    const Index radix = radix_of<Radix>(pass);
+    const Index span = pass.span;
+    const Split<R>* const all_twiddles = pass.twiddles;
+    for (Split<R>* joined = work; joined < work + vectors; joined += radix * span) {
+        const Split<R>* twiddles = all_twiddles;
+        for (Index v = 0; v < span; ++v) {
+            join_column<Radix>(pass, joined + v, span, twiddles, [=](Index k, Split<R> x) VTR_INLINE_LAMBDA {
+                // Part by part: g++ would copy a whole Split through the stack.
+                joined[v + k * span].re = x.re;
+                joined[v + k * span].im = x.im;
+            });
+            twiddles += radix - 1;
+        }
+    }
+}
+
+// store_at(position, x) writes a whole vector to the output, from that number on.
+template <int Radix, RealElement R, class StoreAt>
+VTR_INLINE void join_into_rows(const Pass<R>& pass, const Split<R>* work, const OutputRows rows,
+                               StoreAt store_at) {
+    const Index radix = radix_of<Radix>(pass);
+    const Index span = pass.span;
+    const Split<R>* twiddles = pass.twiddles + rows.begin * (radix - 1);
+    Index position = 0;
+    Index left_in_group = rows.group_vectors;
+    for (Index v = rows.begin; v < rows.end; ++v) {
+        join_column<Radix>(pass, work + v, span, twiddles, [&](Index k, Split<R> x) VTR_INLINE_LAMBDA {
+            store_at(position + k * rows.row_length, x);
+        });
+        twiddles += radix - 1;
+        position += Vec<R>::lanes;
+        if (--left_in_group == 0) {
+            left_in_group = rows.group_vectors;
+            position -= rows.padding;
+        }
+    }
+}
+
+// A backward transform has its parts exchanged in the work area, and gets them back here.
+template <RealElement R, int Radix>
+void last_pass(const Pass<R>& pass, const Split<R>* work, const OutputRows& rows, const ComplexArray<R>& out,
+               Direction direction) {
+    Complex<R>* const numbers = out.interleaved();
+    if (!numbers) {
+        const ComplexArray<R> parts = out.facing(direction);
+        join_into_rows<Radix>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
+            x.re.store(parts.re + position);
+            x.im.store(parts.im + position);
+        });
+    } else if (direction == Direction::forward) {
+        join_into_rows<Radix>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
+            store_interleaved(numbers + position, x.re, x.im);
+        });
+    } else {
+        join_into_rows<Radix>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
+            store_interleaved(numbers + position, x.im, x.re);
         });
     }
 }
 
-template <RealElement R, int Radix>
-void last_pass(const Pass<R>& pass, Split<R>* work, const ComplexArray<R>& out, Direction direction) {
-    constexpr int lanes = Vec<R>::lanes;
-    const auto finish = [&](auto put)
-                            VTR_INLINE_LAMBDA { join<Radix>(pass, pass.span, pass.twiddles, work, put); };
-    if (auto* numbers = out.interleaved()) {
-        return with_constant<Direction::forward, Direction::backward>(
-            direction, [&](auto way) VTR_INLINE_LAMBDA {
-                finish([=](Index v, Split<R> x) VTR_INLINE_LAMBDA {
-                    if (way == Direction::backward) std::swap(x.re, x.im);
-                    complex_from_parts(x.re, x.im).store(numbers + v * lanes);
-                    complex_from_parts<1>(x.re, x.im).store(numbers + v * lanes + lanes / 2);
-                });
-            });
-    }
-    finish([target = out.facing(direction)](Index v, Split<R> x)
-               VTR_INLINE_LAMBDA { x.re.store(target.re + v * lanes), x.im.store(target.im + v * lanes); });
-}
-
-auto with_radix(Index radix, auto body) {
-    return with_constant<2, 3, 4, 5, 7, 8, 11, 13, any_radix>(radix, body);
+// choose(Constant<radix>) for a radix with straight-line code, else choose(Constant<large_prime>).
+template <class Choose>
+auto with_later_radix(Index radix, Choose choose) {
+    return with_constant<2, 3, 4, 5, 7, 8, 11, 13, large_prime>(radix, choose);
 }
 
 }  // namespace
 
 template <RealElement R>
 InnerPass<R> find_inner_pass(Index radix) {
-    return with_radix(radix, [](auto known) { return &inner_pass<R, known>; });
+    return with_later_radix(radix, []<int Radix>(Constant<Radix>) { return &inner_pass<R, Radix>; });
 }
 
 template <RealElement R>
 LastPass<R> find_last_pass(Index radix) {
-    return with_radix(radix, [](auto known) { return &last_pass<R, known>; });
+    if (radix == 1) return last_pass<R, 1>;
+    return with_later_radix(radix, []<int Radix>(Constant<Radix>) { return &last_pass<R, Radix>; });
 }
 
 #define INSTANTIATE(p, R)                            \

@@ -1,134 +1,127 @@
-// The choice of radices, the tables, and the order in which the passes run.
+// The order in which the passes of a mixed-radix plan run.
 #include "fft/mixed_radix.hpp"
 
-#include <bit>
-#include <new>
-#include <span>
-#include <tuple>
+#include "common/loops.hpp"
 
 namespace vtr::fft {
 namespace {
 
-// The candidate that wastes the fewest lanes. Among those 8 is the fastest in the cache, since it fits the
-// registers; else the largest, for the fewest passes.
-Index choose_first_radix(Index n, Index lanes) {
-    const auto merit = [&](Index radix) {
-        return std::tuple(double(radix) / round_up(radix, lanes), n < 32768 && radix == 8, radix);
-    };
-    Index best = 0;
-    for (Index radix = 2; radix <= std::min<Index>(n, largest_radix); ++radix) {
-        if (n % radix != 0 || (radix > 16 && smallest_prime_factor(radix) != radix)) continue;
-        if (best == 0 || merit(radix) > merit(best)) best = radix;
-    }
-    return best;
-}
+// Addresses that lie a multiple of this apart compete for the dozen lines of one set of the first cache.
+constexpr Index cache_period = 4096;
+constexpr Index cache_line = 64;
 
-// Odd primes come first, while the data is in the cache; then fours until only eights are left.
-Index choose_next_radix(Index rest) {
-    const int twos = std::countr_zero(size_t(rest));
-    if (rest >> twos > 1) return smallest_prime_factor(rest >> twos);
-    return twos == 1 ? 2 : twos % 3 == 0 ? 8 : 4;
+// The first and the last pass walk along all rows of the caller's data at once. Split data has twice as many
+// rows as interleaved data; this tells whether they are too many, and all fall into the same set of the
+// cache.
+template <class R>
+bool rows_collide(const ComplexArray<R>& array, Index rows, Index row_length) {
+    if (array.interleaved() || rows < 8 || row_length * sizeof(R) % cache_period != 0) return false;
+    const uintptr_t distance = reinterpret_cast<uintptr_t>(array.im) - reinterpret_cast<uintptr_t>(array.re);
+    return (distance + cache_line) % cache_period <= 2 * cache_line;
 }
 
 }  // namespace
 
 template <RealElement R>
-MixedRadix<R>::MixedRadix(Index n) {
-    const Index first = choose_first_radix(n, lanes);
-    transforms_ = n / first, vectors_ = round_up(first, lanes) / lanes;
-    passes_[count_++] = {first, vectors_, nullptr, nullptr};
-    for (Index rest = n / first; rest > 1; ++count_) {
-        const Index radix = choose_next_radix(rest);
-        passes_[count_] = {radix, vectors_, nullptr, nullptr};
-        inner_passes_[count_] = find_inner_pass<R>(radix);
-        rest /= radix, vectors_ *= radix;
-    }
-    first_pass_ = find_first_pass<R>(first);
-    last_pass_ = count_ > 1 && first % lanes == 0 ? find_last_pass<R>(passes_[count_ - 1].radix) : nullptr;
-}
-
-template <RealElement R>
-const MixedRadix<R>* MixedRadix<R>::build(Index n, void* memory) {
-    auto* plan = new (memory) MixedRadix(n);
-    plan->lay_out_tables(static_cast<std::byte*>(memory));
-    return plan;
-}
-
-// Answers the size of the block; with memory, fills the tables too.
-template <RealElement R>
-size_t MixedRadix<R>::lay_out_tables(std::byte* memory) {
-    size_t size = sizeof(*this);
-    const auto take = [&]<class T>(const T*& table, Index count, auto fill) {
-        const size_t start = round_up(size, 16);
-        size = start + count * sizeof(T);
-        if (memory) table = reinterpret_cast<T*>(memory + start), fill(reinterpret_cast<T*>(memory + start));
-    };
-    const Index first = passes_[0].radix, padded = passes_[0].span * lanes;
-    take(places_, transforms_, [&](uint32_t* place) { fill_places(place, count_ - 1, 1, 0); });
-
-    for (Pass<R>& pass : std::span(passes_, count_)) {
-        take(pass.roots, pass.radix > 16 ? pass.radix : 0, [&](Complex<R>* roots) {
-            for (Index k = 0; k < pass.radix && pass.radix > 16; ++k)
-                roots[k] = rounded<R>(unit_root(k, pass.radix));
-        });
-        if (&pass == passes_) continue;
-        const Index places = pass.span * lanes, length = places / padded * first * pass.radix;
-        take(pass.twiddles, pass.span * (pass.radix - 1), [&](Split<R>* twiddles) {
-            for (Index i = 0; i < places; ++i) {
-                for (Index q = 1; q < pass.radix; ++q) {
-                    const Root w = unit_root(q * (i / padded * first + i % padded), length);
-                    Split<R>& entry = twiddles[i / lanes * (pass.radix - 1) + q - 1];
-                    entry.re.parts[i % lanes] = w.cosine, entry.im.parts[i % lanes] = -w.sine;
-                }
-            }
-        });
-    }
-    return size;
-}
-
-// The pass at `level` joins the subsequences of every radix-th value, and wants them one after the other.
-template <RealElement R>
-void MixedRadix<R>::fill_places(uint32_t* place, int level, Index stride, Index first) const {
-    if (level == 0) return void(*place = first);
-    const Pass<R>& pass = passes_[level];
-    for (Index q = 0; q < pass.radix; ++q)
-        fill_places(place + q * stride, level - 1, stride * pass.radix, first + q * pass.span);
-}
-
-// The passes 1 to `level` on so many vectors: pass by pass if they fit the cache, else piece by piece.
-template <RealElement R>
-void MixedRadix<R>::join_up_to(int level, Split<R>* work, Index vectors) const {
-    constexpr Index cached_vectors = (16 << 10) / sizeof(Split<R>);
-    if (vectors <= cached_vectors || level <= 1) {
-        for (int l = 1; l <= level; ++l) inner_passes_[l](passes_[l], work, vectors);
-        return;
-    }
-    const Index piece = passes_[level].span * passes_[level].radix;
-    if (piece < vectors) {
-        for (Index start = 0; start < vectors; start += piece) join_up_to(level, work + start, piece);
-        return;
-    }
-    join_up_to(level - 1, work, vectors);
-    inner_passes_[level](passes_[level], work, vectors);
-}
-
-template <RealElement R>
 void MixedRadix<R>::run(const ComplexArray<const R>& in, const ComplexArray<R>& out, Direction direction,
                         void* work_area) const {
     auto* work = static_cast<Split<R>*>(work_area);
-    const Pass<R>&first = passes_[0], &last = passes_[count_ - 1];
-    first_pass_(first, transforms_, places_, in, direction, work);
-    if (const int level = count_ - (last_pass_ ? 2 : 1); level > 0) join_up_to(level, work, vectors_);
-    if (last_pass_) return last_pass_(last, work, out, direction);
+    if (rows_collide(in, first().radix, groups_)) {
+        run_first_pass_by_tiles(in, direction, work);
+    } else {
+        first_pass_(first(), groups_, places_, in, direction, work);
+    }
 
-    const ComplexArray<R> target = out.facing(direction);
-    for (Index j = 0; j < transforms_; ++j, work += first.span) {
-        for (Index k = 0; k < first.radix; ++k)
-            target.set(j * first.radix + k, {work[k / lanes].re[k % lanes], work[k / lanes].im[k % lanes]});
+    if (last_level_ > 1) join_up_to(last_level_ - 1, work, vectors_);
+
+    if (output_rows_.padding > 0) {
+        last_pass_(last(), work, output_rows_, out, direction);
+        write_final_vectors(work, out, direction);
+    } else if (rows_collide(out, last().radix, output_rows_.row_length)) {
+        finish_in_place_and_copy(work, out, direction);
+    } else {
+        last_pass_(last(), work, output_rows_, out, direction);
     }
 }
 
-template class MixedRadix<float>;
-template class MixedRadix<double>;
+// The inner passes 1 to `level` on so many vectors: pass by pass if they fit the cache, else piece by piece.
+template <RealElement R>
+void MixedRadix<R>::join_up_to(int level, Split<R>* work, Index vectors) const {
+    constexpr Index cached_vectors = (16 << 10) / sizeof(Split<R>);
+    if (vectors <= cached_vectors || level == 1) {
+        for (int l = 1; l <= level; ++l) inner_passes_[l](passes_[l], work, vectors);
+        return;
+    }
+    const Pass<R>& pass = passes_[level];
+    const Index joined = pass.radix * pass.span;
+    for (Index start = 0; start < vectors; start += joined) {
+        if (joined <= cached_vectors) {
+            join_up_to(level, work + start, joined);
+        } else {
+            join_up_to(level - 1, work + start, joined);
+            inner_passes_[level](pass, work + start, joined);
+        }
+    }
+}
+
+// The padding of a row's final vector would land in the next row, or beyond the output. So the last pass
+// stores these vectors on the stack, and only their numbers are copied.
+template <RealElement R>
+[[gnu::noinline]] void MixedRadix<R>::write_final_vectors(const Split<R>* work, const ComplexArray<R>& out,
+                                                          Direction direction) const {
+    Complex<R> final_vectors[largest_radix * lanes];
+    const OutputRows short_rows{
+        .begin = last().span - 1, .end = last().span, .row_length = lanes, .group_vectors = 1, .padding = 0};
+    last_pass_(last(), work, short_rows, final_vectors, direction);
+
+    const ComplexArray<R> target = out;
+    const Index rows = last().radix;
+    const Index row_length = output_rows_.row_length;
+    const Index count = lanes - output_rows_.padding;
+    for (Index lane = 0; lane < count; ++lane) {
+        const Index column = row_length - count + lane;
+        for (Index row = 0; row < rows; ++row)
+            target.set(row * row_length + column, final_vectors[row * lanes + lane]);
+    }
+}
+
+// For split input whose rows collide. A few columns at a time are copied, row after row, into an interleaved
+// tile, and the first pass reads that.
+template <RealElement R>
+[[gnu::noinline]] void MixedRadix<R>::run_first_pass_by_tiles(const ComplexArray<const R>& in,
+                                                              Direction direction, Split<R>* work) const {
+    // Rows collide only if 4 divides the length. The first radix then needs no padding, and is at most 16.
+    constexpr Index most_rows = 16;
+    constexpr Index width = 512 / sizeof(Complex<R>);
+    alignas(cache_line) Complex<R> tile[most_rows * width];
+
+    for (Index column = 0; column < groups_; column += width) {
+        for (Index row = 0; row < first().radix; ++row) {
+            const R* re = in.re + row * groups_ + column;
+            const R* im = in.im + row * groups_ + column;
+            Complex<R>* tile_row = tile + row * width;
+            for_each_vector<R>(
+                width, [=](auto at) { store_interleaved(tile_row + at.index, at.load(re), at.load(im)); });
+        }
+        first_pass_(first(), width, places_ + column, tile, direction, work);
+    }
+}
+
+// For split output whose rows collide, in a plan without padding. The last pass runs as an inner one, and the
+// result is copied as a single row.
+template <RealElement R>
+[[gnu::noinline]] void MixedRadix<R>::finish_in_place_and_copy(Split<R>* work, const ComplexArray<R>& out,
+                                                               Direction direction) const {
+    inner_passes_[last_level_](last(), work, vectors_);
+    const Pass<R> copy{.radix = 1, .span = vectors_};
+    const OutputRows one_row{
+        .begin = 0, .end = vectors_, .row_length = n_, .group_vectors = vectors_, .padding = 0};
+    find_last_pass<R>(1)(copy, work, one_row, out, direction);
+}
+
+#define INSTANTIATE(p, R)                                                                                    \
+    template void MixedRadix<R>::run(const ComplexArray<const R>&, const ComplexArray<R>&, Direction, void*) \
+        const;
+VTR_FOR_REAL_PRECISIONS(INSTANTIATE)
 
 }  // namespace vtr::fft

@@ -1,89 +1,56 @@
-// The complex transform of a length whose prime factors are small, by decimation in time.
+// The complex transform of a length whose prime factors are small, by decimation in time. The length is a
+// product of *radices*, and there is one *pass* over the data for each. Here 12 doubles go through passes of
+// the radices 3, 2 and 2. [ ] is a vector of the work area, which has two lanes, and "." is padding.
 //
-//     input --first pass--> work --passes in place--> work --last pass--> output
+// clang-format off
 //
-// The first pass reads the caller's data in order, needs no twiddle factors, and puts each short transform
-// where the later passes want it, so nothing is ever reordered. From then on real and imaginary parts live in
-// separate vectors that run along the frequency: a twiddle factor is a plain load and no lane ever moves. A
-// first radix that fills no whole number of vectors is padded with zeros. The passes in place go depth first,
-// so that all but the last few stay in the cache.
+//   input        x0  x1  x2  x3
+//                x4  x5  x6  x7        The first pass transforms each column, and puts it beside
+//                x8  x9  x10 x11       the one that it will be joined with.
+//                A   B   C   D
 //
-// The backward transform is the forward one with the roles of the two parts exchanged.
+//                 group         group         group         group
+//   work         [A0 A1][A2 .] [C0 C1][C2 .] [B0 B1][B2 .] [D0 D1][D2 .]
+//                '---- span ---'
+//                                      An inner pass joins neighbours, in place: A and C give E, the
+//                                      transform of the even x, and B and D give O, that of the odd x.
+//                                      E(k), E(k + 3) = A(k) +- exp(-2 pi i k / 6) C(k)
+//
+//   work         [E0 E1][E2 .] [E3 E4][E5 .] [O0 O1][O2 .] [O3 O4][O5 .]
+//                '---------- span -----------'
+//                                      The last pass joins E and O, and drops the padding.
+//                                      X(k), X(k + 6) = E(k) +- exp(-2 pi i k / 12) O(k)
+//
+//   output       X0  X1  X2  X3  X4  X5        row 0
+//                X6  X7  X8  X9  X10 X11       row 1
+//
+// clang-format on
+//
+// The exponentials are the *twiddle factors*. The first pass needs none, reads the caller's data in order and
+// puts each short transform where the later passes want it, so nothing is ever reordered. In the work area
+// real and imaginary parts live in separate registers that run along the frequency: a twiddle factor is a
+// plain load, and no lane ever moves. The inner passes go depth first, so that all but the last few stay in
+// the cache.
+//
+// A *group* is as many numbers as the first radix, padded with zeros to whole vectors. The last pass stores
+// whole vectors too, in ascending order, and each group overwrites the padding of the one before: above, X3
+// lands on the lane after X2. Only the final vector of a row, [X5 .], has no room and goes through the stack.
 #pragma once
 
 #include "fft/codelets.hpp"
+#include "fft/passes.hpp"
 
 namespace vtr::fft {
 
-// Complex numbers, interleaved (step 2) or in two arrays (step 1).
-template <class R>
-struct ComplexArray {
-    using Value = Complex<std::remove_const_t<R>>;
-    using Number = std::conditional_t<std::is_const_v<R>, const Value, Value>;
+class RootTable;
 
-    R *re, *im;
-    Index step;
-
-    ComplexArray(R* real_parts, R* imaginary_parts) : re(real_parts), im(imaginary_parts), step(1) {}
-    ComplexArray(Number* numbers) : re(as_reals(numbers)), im(re + 1), step(2) {}
-
-    Number* interleaved() const { return step == 2 ? reinterpret_cast<Number*>(re) : nullptr; }
-    Value operator[](Index i) const { return {load(re + i * step), load(im + i * step)}; }
-    void set(Index i, Value value) const { store(re + i * step, value.re), store(im + i * step, value.im); }
-
-    // For element access only, unless the arrays are two.
-    ComplexArray facing(Direction direction) const {
-        ComplexArray other = *this;
-        if (direction == Direction::backward) std::swap(other.re, other.im);
-        return other;
-    }
-};
-
-// As many complex numbers as a vector has lanes.
-template <RealElement R>
-struct Split {
-    Vec<R> re, im;
-
-    VTR_INLINE friend Split operator+(Split a, Split b) { return {a.re + b.re, a.im + b.im}; }
-    VTR_INLINE friend Split operator-(Split a, Split b) { return {a.re - b.re, a.im - b.im}; }
-    VTR_INLINE friend Split operator-(Split a) { return {-a.re, -a.im}; }
-    VTR_INLINE friend Split operator*(Split a, R factor) { return {a.re * factor, a.im * factor}; }
-};
-
-inline constexpr int largest_radix = 150;
-
-template <RealElement R>
-struct Pass {
-    Index radix;
-    Index span;  // vectors in each of the transforms that it joins, or that the first pass makes
-    const Split<R>* twiddles;  // radix - 1 for each vector
-    const Complex<R>* roots;   // of a radix that has no straight-line code
-};
-
-// The first pass does `count` transforms, and transform j goes to place[j].
-template <RealElement R>
-using FirstPass = void (*)(const Pass<R>&, Index count, const uint32_t* place,
-                           const ComplexArray<const R>& in, Direction, Split<R>* work);
-template <RealElement R>
-using InnerPass = void (*)(const Pass<R>&, Split<R>* work, Index vectors);
-template <RealElement R>
-using LastPass = void (*)(const Pass<R>&, Split<R>* work, const ComplexArray<R>& out, Direction);
-
-// Straight-line code exists for every first radix up to 16, and for later ones that are 2, 4, 8 or a prime up
-// to 13. Any other must be odd.
-template <RealElement R>
-FirstPass<R> find_first_pass(Index radix);
-template <RealElement R>
-InnerPass<R> find_inner_pass(Index radix);
-template <RealElement R>
-LastPass<R> find_last_pass(Index radix);
-
-// A plan and its tables are one block of memory, which needs no destructor.
+// A plan and its tables are one block of memory, which needs no destructor. mixed_radix_plan.cpp makes it,
+// and mixed_radix.cpp runs it.
 template <RealElement R>
 class MixedRadix {
 public:
-    // For n >= 2 without a prime factor above largest_radix. `memory` lies at a multiple of 16.
-    static size_t bytes(Index n) { return MixedRadix(n).lay_out_tables(nullptr); }
+    // For n >= 2 without a prime factor above largest_radix. `memory` has bytes(n) bytes at a multiple of 16.
+    static size_t bytes(Index n);
     static const MixedRadix* build(Index n, void* memory);
 
     size_t work_bytes() const { return vectors_ * sizeof(Split<R>); }
@@ -93,21 +60,34 @@ public:
              void* work) const;
 
 private:
-    static constexpr int lanes = Vec<R>::lanes, most_passes = 18;
+    static constexpr int lanes = Vec<R>::lanes;
+    static constexpr int most_passes = 18;
 
     explicit MixedRadix(Index n);
     size_t lay_out_tables(std::byte* memory);
-    void fill_places(uint32_t* place, int level, Index stride, Index first) const;
-    void join_up_to(int level, Split<R>* work, Index vectors) const;
+    void fill_places(uint32_t* places) const;
+    void fill_twiddles(const Pass<R>& pass, const RootTable& roots, Split<R>* twiddles) const;
 
-    Index transforms_;  // of the first pass
-    Index vectors_;     // in the work area
-    int count_ = 0;
-    Pass<R> passes_[most_passes];
-    const uint32_t* places_;
+    void run_first_pass_by_tiles(const ComplexArray<const R>& in, Direction direction, Split<R>* work) const;
+    void join_up_to(int level, Split<R>* work, Index vectors) const;
+    void write_final_vectors(const Split<R>* work, const ComplexArray<R>& out, Direction direction) const;
+    void finish_in_place_and_copy(Split<R>* work, const ComplexArray<R>& out, Direction direction) const;
+
+    const Pass<R>& first() const { return passes_[0]; }
+    const Pass<R>& last() const { return passes_[last_level_]; }
+
+    Index n_;
+    Index groups_;            // in the work area: one for each transform of the first pass
+    Index vectors_;           // in the work area
+    const uint32_t* places_;  // the vector at which each transform of the first pass starts
+    OutputRows output_rows_;  // without their final vectors, if those hold padding
     FirstPass<R> first_pass_;
+    LastPass<R> last_pass_;
+
+    // By level, which is 0 for the first pass. If that does all the work, the last pass has the radix 1.
+    int last_level_;
+    Pass<R> passes_[most_passes];
     InnerPass<R> inner_passes_[most_passes];
-    LastPass<R> last_pass_;  // null where the result has to be collected from the work area
 };
 
 }  // namespace vtr::fft

@@ -2,6 +2,7 @@
 // factors follow, and row k is then the signal whose spectrum is X(k), X(k + r), X(k + 2 r), ... Since the
 // data is real, the rows beyond r / 2 would only give the mirror images of the others: they are never formed,
 // which saves nearly half of the work. A length that is short or has no small factor is a single row.
+#include "fft/root_table.hpp"
 #include "fft/transforms.hpp"
 
 namespace vtr::fft {
@@ -67,11 +68,15 @@ Status OddRealTransform<R>::prepare(Index n) {
     if (const Status status = row_transform_.prepare(m); status != FFT_STATUS_OK || radix_ == 1)
         return status;
 
-    if (!(twiddles_ = make_table<R>(n - m))) return FFT_STATUS_NO_MEMORY;
+    twiddles_ = make_table<R>(n - m);
+    const auto root_memory = make_table<std::byte>(RootTable::bytes(n));
+    if (!twiddles_ || !root_memory) return FFT_STATUS_NO_MEMORY;
+    const RootTable roots(n, n / 2, root_memory.get());
     for (Index t = 0; t < radix_ / 2; ++t) {
         for (Index j = 0; j < m; ++j) {
-            const Root w = unit_root(j * (t + 1), n);
-            twiddles_[2 * t * m + j] = w.cosine, twiddles_[(2 * t + 1) * m + j] = w.sine;
+            const Complex<double> root = roots[j * (t + 1)];
+            twiddles_[2 * t * m + j] = root.re;
+            twiddles_[(2 * t + 1) * m + j] = root.im;
         }
     }
     return FFT_STATUS_OK;

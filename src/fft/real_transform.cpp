@@ -4,6 +4,7 @@
 //     X(k) = b + (a - b) t(k),   X(h - k) = conj(a - (a - b) t(k)),   where a = Z(k) and b = conj Z(h - k),
 //
 // and the same with conj t(k) leads back.
+#include "fft/root_table.hpp"
 #include "fft/transforms.hpp"
 
 namespace vtr::fft {
@@ -33,10 +34,13 @@ Status RealTransform<R>::prepare(Index n) {
     if (n % 2) return odd_.prepare(n);
     if (const Status status = complex_.prepare(n / 2)) return status;
 
-    if (!(twiddles_ = make_table<C>(n / 4))) return FFT_STATUS_NO_MEMORY;
+    twiddles_ = make_table<C>(n / 4);
+    const auto root_memory = make_table<std::byte>(RootTable::bytes(n));
+    if (!twiddles_ || !root_memory) return FFT_STATUS_NO_MEMORY;
+    const RootTable roots(n, n / 4, root_memory.get());
     for (Index k = 1; k <= n / 4; ++k) {
-        const Root w = unit_root(k, n);
-        twiddles_[k - 1] = rounded<R>({(1 - w.sine) / 2, -w.cosine / 2});
+        const Complex<double> root = roots[k];
+        twiddles_[k - 1] = {R((1 - root.im) / 2), R(-root.re / 2)};
     }
     return FFT_STATUS_OK;
 }
