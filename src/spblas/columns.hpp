@@ -101,6 +101,11 @@ struct DenseColumns {
     VTR_INLINE void add(Index i, Row term) const { set(i, (*this)[i] + term); }
     VTR_INLINE void subtract(Index i, Row term) const { set(i, (*this)[i] - term); }
 
+    // The same columns from row i on.
+    VTR_INLINE DenseColumns from_row(Index i) const {
+        return {data + (L == Layout::single ? i : i * down), down, across};
+    }
+
 private:
     VTR_INLINE auto row(Index i) const {
         if constexpr (L == Layout::pair) {
@@ -111,22 +116,35 @@ private:
     }
 };
 
-// kernel(x, y) for the vectors of a call, or for all the columns of its range, a few at a time. A solve
-// has no x. Nothing outside the range is stored, not even its own value: another thread owns it.
-template <Element T, class I>
-VTR_INLINE void for_each_column_group(const Call<T, I>& call, auto kernel) {
-    const bool row_major = call.has_blocks() && call.kind.base == 0;
-    const Interval range = call.has_blocks() ? call.range() : Interval{0, 1};
-    const Index ldb = call.ldb ? load(call.ldb) : 0, ldc = call.ldc ? load(call.ldc) : 0;
-    for (Index k = range.first; k < range.end;) {
-        const Index left = range.end - k;
+// The dense operands of a call: some columns of B and C, or one vector of each. A solve has no B.
+template <Element T>
+struct DenseOperands {
+    const T* b = nullptr;
+    Index ldb = 0;
+    T* c = nullptr;
+    Index ldc = 0;
+    Interval columns = {0, 1};
+    bool row_major = false;
+
+    // In column-major operands.
+    const T* column_of_b(Index j) const { return b + j * ldb; }
+    T* column_of_c(Index j) const { return c + j * ldc; }
+};
+
+// kernel(x, y) for all the columns, a few at a time. Nothing outside them is stored, not even its own value:
+// another thread owns it.
+template <Element T>
+VTR_INLINE void for_each_column_group(const DenseOperands<T>& dense, auto kernel) {
+    const bool row_major = dense.row_major;
+    for (Index k = dense.columns.first; k < dense.columns.end;) {
+        const Index left = dense.columns.end - k;
         const auto run = [&]<Layout L>(Constant<L>) {
             const auto columns = [&]<class U>(U* data, Index ld) {
                 const Index across = row_major ? 1 : ld;
                 return DenseColumns<U, L>{data ? data + k * across : data, row_major ? ld : 1,
                                           left > 1 ? across : 0};
             };
-            kernel(columns(call.b, ldb), columns(call.c, ldc));
+            kernel(columns(dense.b, dense.ldb), columns(dense.c, dense.ldc));
             k += DenseColumns<T, L>::count;
         };
         if (row_major && left >= DenseColumns<T, Layout::row_piece>::count) {
@@ -137,6 +155,18 @@ VTR_INLINE void for_each_column_group(const Call<T, I>& call, auto kernel) {
             run(Constant<Layout::single>{});
         }
     }
+}
+
+// The same for the vectors of a call, or for the columns of its range.
+template <Element T, class I>
+VTR_INLINE void for_each_column_group(const Call<T, I>& call, auto kernel) {
+    const DenseOperands<T> dense{.b = call.b,
+                                 .ldb = call.ldb ? load(call.ldb) : 0,
+                                 .c = call.c,
+                                 .ldc = call.ldc ? load(call.ldc) : 0,
+                                 .columns = call.has_blocks() ? call.range() : Interval{0, 1},
+                                 .row_major = call.has_blocks() && call.kind.base == 0};
+    for_each_column_group(dense, kernel);
 }
 
 // y += alpha x over m rows. Unlike axpy it has no shortcut for an alpha of zero.
