@@ -2,8 +2,13 @@ include(CMakePackageConfigHelpers)
 
 set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/vtr)
 
-set_target_properties(vtr_ks PROPERTIES EXPORT_NAME vtr INSTALL_RPATH $ORIGIN)
+set_target_properties(vtr_ks PROPERTIES EXPORT_NAME vtr)
 set_target_properties(vtr_core PROPERTIES EXPORT_NAME core)
+set_target_properties(vtr_ks vtr_core PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR})
+
+# The library finds the core beside itself, in the build folder too. A run path of that folder's own would end
+# in an empty entry, which the loader reads as the current directory.
+set_target_properties(vtr_ks PROPERTIES INSTALL_RPATH $ORIGIN BUILD_WITH_INSTALL_RPATH ON)
 
 install(TARGETS vtr_ks vtr_core EXPORT vtr INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
 install(DIRECTORY include/vtr TYPE INCLUDE)

@@ -1,12 +1,23 @@
 // libvtr_core: the few services that the kernels import, in their plainest form.
+#include <pthread.h>
 #include <unistd.h>
 #include <vtr/core.h>
 
 #include <mutex>
 
 namespace {
+
 constinit std::mutex global_lock;
+
+// The child of a fork has only the thread that called it, and would wait for ever for a lock that another
+// thread held. So that thread takes the lock for the fork, and releases it in parent and child.
+[[gnu::constructor]] void hold_lock_during_forks() {
+    const auto take = [] { global_lock.lock(); };
+    const auto release = [] { global_lock.unlock(); };
+    pthread_atfork(take, release, release);
 }
+
+}  // namespace
 
 void vtr_serv_lock() { global_lock.lock(); }
 

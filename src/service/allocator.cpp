@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 
+#include <atomic>
 #include <cstdlib>
 
 #include "common/basics.hpp"
@@ -32,11 +33,23 @@ AllocatorHooks find_hooks() {
     return {std::malloc, std::calloc, std::realloc, std::free};
 }
 
+constinit std::atomic<const AllocatorHooks*> published_hooks = nullptr;
+
+// Nothing may be held during the search: it waits for the loader, and a thread that has the loader may be
+// running the constructor of a plug-in that allocates. So several threads may search; the first result
+// counts.
+[[gnu::cold]] const AllocatorHooks& find_and_publish_hooks() {
+    const AllocatorHooks found = find_hooks();
+    static const AllocatorHooks first_found = found;
+    published_hooks = &first_found;
+    return first_found;
+}
+
 }  // namespace
 
 const AllocatorHooks& serv_load_allocator_hooks() {
-    static const AllocatorHooks hooks = find_hooks();
-    return hooks;
+    const AllocatorHooks* hooks = published_hooks;
+    return hooks ? *hooks : find_and_publish_hooks();
 }
 
 // The raw pointer is kept in the 8 bytes before the block.

@@ -1,7 +1,10 @@
 #include <dlfcn.h>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <vtr/service.h>
 
 #include <barrier>
+#include <latch>
 #include <thread>
 
 #include "support/environment.hpp"
@@ -131,6 +134,27 @@ TEST_F(Memory, ThreadsPassBuffersToEachOther) {
     }
     threads.clear();
     for (auto& shelf : shelves) vtr_serv_deallocate(shelf);
+}
+
+TEST_F(Memory, AForkWaitsForTheLockSoThatTheChildCanTakeIt) {
+    std::latch lock_is_held(1);
+    const std::jthread holder([&] {
+        vtr_serv_lock();
+        lock_is_held.count_down();
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        vtr_serv_unlock();
+    });
+    lock_is_held.wait();
+
+    const pid_t child = fork();
+    if (child == 0) {
+        alarm(10);  // ends a child that hangs
+        usage();
+        _exit(0);
+    }
+    int status = -1;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    EXPECT_EQ(status, 0);
 }
 
 // Each case needs a process in which nothing has asked for memory yet.
