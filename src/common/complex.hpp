@@ -158,8 +158,10 @@ T quotient(T x, T d) {
     } else if constexpr (std::same_as<RealOf<T>, float>) {
         return quotient_in<How, double>(x, d);
     } else {
-        if (squares_safely(x.re) & squares_safely(x.im) & squares_safely(d.re) & squares_safely(d.im))
-            [[likely]] {
+        // Counted, so that the four tests cost one branch.
+        const int safe_parts =
+            squares_safely(x.re) + squares_safely(x.im) + squares_safely(d.re) + squares_safely(d.im);
+        if (safe_parts == 4) [[likely]] {
             return quotient_in<How, double>(x, d);
         }
         return quotient_of_extremes<How>(x, d);

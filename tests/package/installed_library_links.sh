@@ -1,16 +1,9 @@
 #!/usr/bin/env bash
 # The README's example builds against an installed library, through pkg-config and through CMake.
-set -euo pipefail
-source=$1 build=$2
-work=$(mktemp -d)
-trap 'rm -r "$work"' EXIT
-cd "$work"
+. "$(dirname "$0")/installed.sh"
 
-cmake --install "$build" --prefix prefix >/dev/null
-sed -n '/^```c$/,/^```$/{/```/!p}' "$source/README.md" >example.c
-
-export PKG_CONFIG_PATH=$(dirname "$(find "$work" -name vtr.pc)")
-cc example.c $(pkg-config --cflags --libs vtr) -Wl,-rpath,"$(pkg-config --variable=libdir vtr)" -o example
+sed -n '/^```c$/,/^```$/{/```/!p;/^```$/q}' "$source/README.md" >example.c
+compile example.c example
 [[ $(./example) == "19 22 / 43 50" ]]
 
 cat >CMakeLists.txt <<'END'

@@ -234,7 +234,7 @@ VTR_API int32_t vtr_blas_xzgemm_par(VTR_GEMM_PAR_PARAMETERS(vtr_complex_double, 
 /* The fields of a descriptor:
  *
  *     row, path_mask          the kernel row, and the paths that it offers
- *     path_code               the path that the worker took last
+ *     path_code               for the caller, to leave a path there for the routines that it calls
  *     mb, nb, kb              the block sizes; 0: not chosen yet
  *     mu, nu, ku              the sizes of a panel
  *     minimum_m, _n, _k       below these sizes nothing is packed
