@@ -72,7 +72,7 @@ template <int N, Element T>
             diagonal[j] = Divisor(own);
         }
     }
-    for_each_place<N>(p, first, direction, [&](LineValues<T, N>& x) {
+    for_each_place<N>(p, first, direction, [&c, &diagonal, unit](LineValues<T, N>& x) {
         unroll<N>([&](auto j) VTR_INLINE_LAMBDA {
             if constexpr (by_reciprocal) {
                 Vec<T> sum = Vec<T>::zero();
