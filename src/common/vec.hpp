@@ -229,6 +229,15 @@ VTR_INLINE Vec<double> to_double(Vec<T> x) {
     return {_mm_cvtps_pd(x.parts)};
 }
 
+// function(each lane of x, in double precision), rounded once to single precision.
+template <class Function>
+VTR_INLINE Vec<Complex<float>> in_double_precision(Vec<Complex<float>> x, Function function) {
+    const auto first_lane = [&](Vec<Complex<float>> v) VTR_INLINE_LAMBDA {
+        return _mm_cvtpd_ps(function(to_double(v).as<Complex<double>>()).parts);
+    };
+    return {_mm_movelh_ps(first_lane(x), first_lane(shuffle_words<2, 3, 2, 3>(x)))};
+}
+
 // The first `count` lanes of x, and +0 in the others whatever they held.
 template <RealElement R>
 VTR_INLINE Vec<R> first_lanes(Vec<R> x, int count) {
@@ -345,10 +354,7 @@ public:
         } else if constexpr (sizeof(T) == 8) {
             if (!d.ordinary_) [[unlikely]]
                 return d.slowly(x);
-            const auto half = [&](Vec<T> v) {
-                return _mm_cvtpd_ps(d.divide(to_double(v).template as<Complex<double>>()).parts);
-            };
-            return {_mm_movelh_ps(half(x), half(shuffle_words<2, 3, 2, 3>(x)))};
+            return in_double_precision(x, [&](Vec<Complex<double>> wide) { return d.divide(wide); });
         } else {
             const auto size = abs_parts(x).parts;
             const auto safe = (size <= largest_safe) & ((size >= smallest_safe) | (size == 0));
@@ -409,6 +415,18 @@ VTR_INLINE void accumulate(Vec<T>& sum, Vec<T> term) {
         asm("addps %1, %0" : "+x"(total) : "x"(term.parts));
     } else {
         asm("addpd %1, %0" : "+x"(total) : "x"(term.parts));
+    }
+    sum.parts = total;
+}
+
+// The same for sum -= term.
+template <Element T>
+VTR_INLINE void deduct(Vec<T>& sum, Vec<T> term) {
+    auto total = sum.parts;
+    if constexpr (sizeof(RealOf<T>) == 4) {
+        asm("subps %1, %0" : "+x"(total) : "x"(term.parts));
+    } else {
+        asm("subpd %1, %0" : "+x"(total) : "x"(term.parts));
     }
     sum.parts = total;
 }
