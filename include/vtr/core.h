@@ -28,4 +28,15 @@ VTR_API void vtr_serv_cache_info(vtr_cache_info* info);
  * is missing, and the routine takes a way that needs none. */
 VTR_API int32_t vtr_serv_check_ptr(const void* buffer, const char* tag);
 
+/* Constants of the arithmetic, by the first letter of `which` in either case: P is the distance from 1 to the
+ * next number, and S the safe minimum, the smallest normal number. Any other letter gives 0. `length` is that
+ * of the text, and is not read. */
+VTR_API float vtr_lapack_slamch(const char* which, vtr_int length);
+VTR_API double vtr_lapack_dlamch(const char* which, vtr_int length);
+
+/* May narrow the range of numbers that a routine is about to rely on. With IEEE arithmetic there is no need,
+ * so both are left as they are. */
+VTR_API void vtr_lapack_slabad(float* small, float* large);
+VTR_API void vtr_lapack_dlabad(double* small, double* large);
+
 #endif

@@ -1,0 +1,56 @@
+// The product of a panel and its mirror image with a vector (symv_nb, hemv_nb). It is the symmetric product
+// of level 2, on fewer columns and with a table of orders of its own.
+#pragma once
+
+#include "blas/level1/elementwise.hpp"
+#include "blas/level2/self_adjoint.hpp"
+#include "lapack/panels/panel.hpp"
+
+namespace vtr::lapack {
+
+// Groups of four columns, then single ones; blas/level2/order.hpp explains the fields.
+namespace panel_orders {
+using namespace blas::variant;
+
+// The group's own rows. Here the digits are all four columns of its square, mirror images included.
+inline constexpr blas::Spelling upper_own = "ys1230,ys1230,ys1230,ys1230";
+inline constexpr blas::Spelling lower_own = "y0123s,y0123s,y0123s,y0123s";
+
+// clang-format off
+inline constexpr blas::OrderFor table[] = {
+    {s | upper | contiguous,     {.columns = 4, .own = upper_own, .first = {4}}},
+    {s | lower | contiguous,     {.columns = 4, .own = lower_own, .first = {4}}},
+    {d | c | upper | contiguous, {.columns = 4, .own = upper_own, .first = {2}}},
+    {d | c | lower | contiguous, {.columns = 4, .own = lower_own, .first = {2}}},
+    {z | upper | contiguous,     {.columns = 4, .update = "y3210", .own = upper_own}},
+    {z | lower | contiguous,     {.columns = 4, .update = "y3210", .own = lower_own}},
+
+    {s | upper | contiguous,     {.own = "ys0", .first = {8, 8}}},
+    {s | lower | contiguous,     {.own = "y0s", .first = {8, 8}}},
+    {d | upper | contiguous,     {.own = "ys0", .first = {4, 8}}},
+    {d | lower | contiguous,     {.own = "y0s", .first = {4, 8}}},
+    {c | upper | contiguous,     {.own = "ys0", .first = {2, 4}}},
+    {c | lower | contiguous,     {.own = "y0s", .first = {2, 4}}},
+    {z | upper | contiguous,     {.own = "ys0"}},
+    {z | lower | contiguous,     {.own = "y0s"}},
+};
+// clang-format on
+}  // namespace panel_orders
+
+// y := alpha S x + beta y, where S is the panel and its mirror image. An alpha of zero is no special case.
+template <Element T>
+void panel_product(Panel panel, T alpha, Matrix<const T> a, const T* x, T beta, T* y) {
+    const Strided<const T> input{x, 1};
+    const Strided<T> output{y, 1};
+    blas::apply_beta(panel.n, beta, output);
+
+    const auto triangle = Columns<const T>::triangle(panel.uplo, panel.n, a);
+    const blas::Walk walk{.columns = panel.columns(), .from_left = panel.uplo == Uplo::lower};
+    const auto add = [&](auto order, blas::Walk part, auto from, auto to) {
+        blas::add_columns<order.value>(panel.uplo, part, alpha, triangle, from, to);
+    };
+    blas::in_order<panel_orders::table, T>(walk, blas::variant::of(panel.uplo), blas::widest_group(triangle),
+                                           add, input, output);
+}
+
+}  // namespace vtr::lapack
