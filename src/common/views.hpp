@@ -1,5 +1,5 @@
-// How a caller's operands are stored. A view is a pointer and a few integers, passed by value; it
-// owns nothing. A view of `const T` only reads.
+// How a caller's operands are stored. A view is a pointer and a few integers, and owns nothing. A view of
+// `const T` only reads. Views are passed by value, except `Columns`, whose copy would stall a short call.
 #pragma once
 
 #include <algorithm>
@@ -138,9 +138,8 @@ struct Columns {
     // The same storage with fewer elements: one triangle from its diagonal `innermost` on (0 is the
     // main diagonal, 1 the next), or some rows.
     Columns half(Uplo uplo, Index innermost = 0) const {
-        Columns part = *this;
-        (uplo == Uplo::upper ? part.below : part.above) = -innermost;
-        return part;
+        const bool upper = uplo == Uplo::upper;
+        return {storage, data, step, curve, all_rows, upper ? above : -innermost, upper ? -innermost : below};
     }
     Columns only(Interval kept) const {
         return {storage, data, step, curve, all_rows.within(kept), above, below};

@@ -89,11 +89,11 @@ DEFINE(dzgemv, double, Complex<double>)
 VTR_FOR_ALL_PRECISIONS(DEFINE)
 #undef DEFINE
 
-#define DEFINE(name, T)                                                                               \
-    void vtr_blas_##name(VTR_GEM2V_PARAMETERS(T)) {                                                   \
-        const auto matrix = Columns<const T>::dense(*m, *n, {a, *lda});                               \
-        two_products(*n, load(alpha), matrix, read_vector(x1, *n, incx1), read_vector(x2, *m, incx2), \
-                     load(beta), read_vector(y1, *m, incy1), read_vector(y2, *n, incy2));             \
+#define DEFINE(name, T)                                                                     \
+    void vtr_blas_##name(VTR_GEM2V_PARAMETERS(T)) {                                         \
+        two_products<T>(*m, *n, load(alpha), {a, *lda}, read_vector(x1, *n, incx1),         \
+                        read_vector(x2, *m, incx2), load(beta), read_vector(y1, *m, incy1), \
+                        read_vector(y2, *n, incy2));                                        \
     }
 DEFINE(sgem2vu, float)
 DEFINE(dgem2vu, double)
@@ -116,12 +116,12 @@ DEFINE(zgem2vc, Complex<double>)
         algorithm(read_triangle(uplo, trans, diag, n, stored), read_vector(x, *n, incx)); \
     }
 
-#define DEFINE(p, T)                                                                                     \
-    DEFINE_TRIANGULAR(triangular_product, T, x##p##trmv, p##tpmv, p##tbmv)                               \
-    DEFINE_TRIANGULAR(triangular_solve, T, p##trsv, p##tpsv, p##tbsv)                                    \
-    void vtr_blas_x##p##trmv_in_thread(VTR_TRMV_IN_THREAD_PARAMETERS(T)) {                               \
-        triangular_slice<T>(read_uplo(uplo), read_op<T>(trans), read_diag(diag), *nslice, *n, {a, *lda}, \
-                            xcopy, read_vector(x, *nslice, incx));                                       \
+#define DEFINE(p, T)                                                                                    \
+    DEFINE_TRIANGULAR(triangular_product, T, x##p##trmv, p##tpmv, p##tbmv)                              \
+    DEFINE_TRIANGULAR(triangular_solve, T, p##trsv, p##tpsv, p##tbsv)                                   \
+    void vtr_blas_x##p##trmv_in_thread(VTR_TRMV_IN_THREAD_PARAMETERS(T)) {                              \
+        triangular_slice<T>(read_uplo(uplo), read_diag(diag), *nslice, *n, read_operand(trans, a, lda), \
+                            xcopy, read_vector(x, *nslice, incx));                                      \
     }
 VTR_FOR_ALL_PRECISIONS(DEFINE)
 #undef DEFINE
@@ -167,15 +167,15 @@ VTR_FOR_REAL_PRECISIONS(DEFINE)
 #undef DEFINE
 
 // Updates of a general matrix.
-#define DEFINE(name, T, conjugate_y)                                                               \
-    void vtr_blas_##name(VTR_GER_PARAMETERS(T)) {                                                  \
-        general_update<T>(*m, *n, load(alpha), read_vector(x, *m, incx), read_vector(y, *n, incy), \
-                          conjugate_y, {a, *lda});                                                 \
+#define DEFINE(name, T, op_of_y)                                                                            \
+    void vtr_blas_##name(VTR_GER_PARAMETERS(T)) {                                                           \
+        general_update<T>(*m, *n, load(alpha), read_vector(x, *m, incx), read_vector(y, *n, incy), op_of_y, \
+                          {a, *lda});                                                                       \
     }
-DEFINE(sger, float, /*conjugate_y=*/false)
-DEFINE(dger, double, /*conjugate_y=*/false)
-DEFINE(cgeru, Complex<float>, /*conjugate_y=*/false)
-DEFINE(cgerc, Complex<float>, /*conjugate_y=*/true)
-DEFINE(zgeru, Complex<double>, /*conjugate_y=*/false)
-DEFINE(zgerc, Complex<double>, /*conjugate_y=*/true)
+DEFINE(sger, float, Op::transpose)
+DEFINE(dger, double, Op::transpose)
+DEFINE(cgeru, Complex<float>, Op::transpose)
+DEFINE(cgerc, Complex<float>, Op::conjugate_transpose)
+DEFINE(zgeru, Complex<double>, Op::transpose)
+DEFINE(zgerc, Complex<double>, Op::conjugate_transpose)
 #undef DEFINE

@@ -1,5 +1,5 @@
 // The product with a symmetric or Hermitian matrix, for any table of orders. Each element off the diagonal is
-// read once and used twice, as itself and as its mirror image.
+// read once and used twice, as itself and as its mirror image; the example in order.hpp goes through it.
 #pragma once
 
 #include "blas/level2/sweep.hpp"
@@ -7,48 +7,63 @@
 
 namespace vtr::blas {
 
-// y += alpha A x for the part of A that the walk's columns of the triangle `a` stand for. The groups come in
-// the direction of the walk; the columns inside a group always count from the left.
+// y += alpha A x for the part of A that the group of columns from j on stands for.
 template <Order O, Element T, class X, class Y>
-[[gnu::noinline]] VTR_FLATTEN void add_columns(Uplo uplo, Walk walk, T alpha, const Columns<const T> a, X x,
-                                               Y y) {
+VTR_INLINE void add_group(Uplo uplo, Index j, T alpha, const Columns<const T>& a, X x, Y y) {
     constexpr int count = O.columns;
-    constexpr bool sums_start_own = std::ranges::count(O.own_sums.text, 'r') == 0;
-    Sweep<O, T, Y, X> sweep{a, y, x, {true, false}};
+    const auto inputs = values_of<count>([&](int c) { return load(element(x, j + c)); });
+    const auto factors = values_of<count>([&](int c) { return alpha * inputs[c]; });
+    auto dots = values_of<count>([](int) { return zero<T>; });
 
-    while (walk.columns.size() > 0) {
-        const Index j = walk.take(count).columns.first;
-        const auto inputs = values_of<count>([&](int c) { return load(element(x, j + c)); });
-        const auto factors = values_of<count>([&](int c) { return alpha * inputs[c]; });
-        auto sums = values_of<count>([](int) { return zero<T>; });
+    // The group's diagonal block, from whichever side of the diagonal is stored.
+    const auto diagonal = [&](int r) { return load(as_reals(a.column(j + r) + j + r)); };
+    const auto off_diagonal = [&](int r, int c) {
+        const bool stored = (r < c) == (uplo == Uplo::upper);
+        return stored ? a(j + r, j + c) : conj(a(j + c, j + r));
+    };
 
-        // Element (r, c) of the group's square, from whichever side of the diagonal is stored.
-        const auto own = [&](int r, int c) {
-            return (r < c) == (uplo == Uplo::upper) ? a(j + r, j + c) : conj(a(j + c, j + r));
+    const auto add_block_to_dot = [&](auto r) {
+        constexpr Spelling spelling = O.block_dots.of(count, r);
+        if constexpr (!spelling.empty()) {
+            dots[r] = spelled_sum<spelling>([&](char letter) {
+                if (letter == 'r') return dots[r];
+                const int c = letter - '0';
+                return off_diagonal(r, c) * inputs[c];
+            });
+        }
+    };
+    const auto finish_row = [&](auto r) {
+        T* const place = element(y, j + r);
+        const auto term = [&](char letter) {
+            if (letter == 'y') return load(place);
+            if (letter == 's') return alpha * dots[r];
+            const int c = letter - '0';
+            return c == r ? diagonal(r) * factors[c] : off_diagonal(r, c) * factors[c];
         };
-        const auto add_own_sums = [&](auto r) {
-            constexpr Spelling terms = O.own_sums.of(count, r);
-            if constexpr (!terms.view().empty()) {
-                sums[r] = spelled_sum<terms>([&](char letter) {
-                    return letter == 'r' ? sums[r] : own(r, letter - '0') * inputs[letter - '0'];
-                });
-            }
-        };
+        store(place, spelled_sum<O.block.of(count, r)>(term));
+    };
 
-        if constexpr (sums_start_own) unroll<count>(add_own_sums);
-        sweep.a.all_rows = beside(uplo, {j, j + count}, a.all_rows);
-        sweep(j, 1, factors, sums);
-        if constexpr (!sums_start_own) unroll<count>(add_own_sums);
+    constexpr bool block_starts_dots = !O.block_dots.contains('r');
+    const Sweep<O, T> sweep(a.only(beside(uplo, {j, j + count}, a.all_rows)), j, 1);
+    const ProductSigns<T> mirrored(/*conjugate=*/true, /*negate=*/false);
 
-        unroll<count>([&](auto r) {
-            store(element(y, j + r), spelled_sum<O.own.of(count, r)>([&](char letter) {
-                      const int c = letter - '0';
-                      if (letter == 'y') return load(element(y, j + r));
-                      if (letter == 's') return alpha * sums[r];
-                      return c == r ? load(as_reals(a.column(j + c) + j + c)) * factors[c]
-                                    : own(r, c) * factors[c];
-                  }));
-        });
+    if constexpr (block_starts_dots) unroll<count>(add_block_to_dot);
+    dots = sweep.update_and_dot(y, factors, x, mirrored, dots);
+    if constexpr (!block_starts_dots) unroll<count>(add_block_to_dot);
+    unroll<count>(finish_row);
+}
+
+// The same for all columns of a walk, which must fill whole groups. The groups come in the direction of the
+// walk; the columns inside a group always count from the left.
+template <Order O, Element T, class X, class Y>
+[[gnu::noinline]] VTR_FLATTEN void add_columns(Uplo uplo, const Walk& walk, T alpha,
+                                               const Columns<const T>& triangle, X x, Y y) {
+    const Columns<const T> a = triangle;  // a copy that no store into y can seem to change
+    const Index stride = O.columns * walk.direction();
+    Index j = std::min(walk.column(0), walk.column(O.columns - 1));
+    for (Index left = walk.size(); left > 0; left -= O.columns) {
+        add_group<O>(uplo, j, alpha, a, x, y);
+        j += stride;
     }
 }
 

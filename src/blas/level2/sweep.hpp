@@ -1,171 +1,186 @@
-// The one inner loop of all products and solves: a pass down a group of neighbouring columns, which adds
-// multiples of them to a vector, forms their dot products with another, or does both at once.
+// A sweep is one pass down a group of columns in a stated order. It adds multiples of the columns to a
+// vector, forms their dot products with another, or does both at once. All products and solves with a
+// triangle or a band are made of sweeps.
 //
-//     x . . .     In a band the columns begin and end at different rows. The rows that all of them
-//     x x . .     have (#) are taken a vector at a time, each element of the vectors loaded once for
-//     # # # #     all columns; the ragged ends (x) one element at a time.
-//     # # # #
+//     x . . .     In a band the columns begin and end at different rows. The *shared* rows, which all
+//     x x . .     of them have (#), are taken a vector at a time, and each element of the vectors is
+//     # # # #     loaded once for all columns. The *ragged* rows above and below (x) are taken one
+//     # # # #     element at a time.
 //     . x x x
 #pragma once
 
-#include "blas/level2/order.hpp"
+#include "blas/level2/group.hpp"
 #include "common/ordered_sum.hpp"
 
 namespace vtr::blas {
 
-// In place of the vector of a half that is not wanted.
-struct Absent {};
-
-// From column j to the memory worth prefetching: the next group, and at least two pages on. The processor's
-// own prefetcher is lost among columns that are short, or that are read against the direction of the sweep.
-template <Element A>
-VTR_INLINE Index look_ahead(const Columns<const A>& a, Index j, Index direction, int group_size) {
-    const Index to_next_group = a.column(j + group_size * direction) - a.column(j);
-    return direction * std::max<Index>(direction * to_next_group, 8192 / sizeof(A));
-}
-
-// Neighbouring columns, in the direction of the sweep, and the factors with which they are added to y.
-template <Element T, Element A, int Count>
-struct Group {
-    std::array<const A*, Count> columns;
-    std::array<T, Count> factors;
-    Index ahead;
-
-    VTR_INLINE Group(const Columns<const A>& a, Index j, Index direction,
-                     const std::array<T, Count>& multiples)
-        : columns(values_of<Count>([&](int c) { return a.column(j + c * direction); })),
-          factors(multiples),
-          ahead(look_ahead(a, j, direction, Count)) {}
-
-    // The body of a loop over the rows from `first` on. It updates y as Update spells it, and returns the
-    // terms of the dot products: times(elements of x) is a function from elements of a column to an array of
-    // them. y and x are pointers, Strided or Absent.
-    template <Spelling Update, class Y, class X>
-    VTR_INLINE auto visitor(Index first, Y y, X x, auto times) const {
-        constexpr bool updates = !std::same_as<Y, Absent>, sums = !std::same_as<X, Absent>;
-        const auto multiples = values_of<Count>([&](int c) { return Vec<T>::broadcast(factors[c]); });
-        return [=, this](auto at) VTR_INLINE_LAMBDA {
-            at.index += first;
-            const auto values = values_of<Count>([&](int c) VTR_INLINE_LAMBDA {
-                if constexpr (Count <= 4) at.prefetch(columns[c] + ahead);  // more streams need no help
-                const Vec<A> loaded = at.load(columns[c]);
-                return is_complex<A> || (updates && sums) ? in_register(loaded) : loaded;  // used twice
-            });
-            if constexpr (updates) {
-                const auto term = [&](auto letter) VTR_INLINE_LAMBDA {
-                    if constexpr (letter == 'y') {
-                        return at.load(y);
-                    } else {
-                        return values[letter - '0'] * multiples[letter - '0'];
-                    }
-                };
-                at.store(y, spelled_sum<Update>(term));
-            }
-            if constexpr (sums) {
-                const auto times_x = times(in_register(at.load(x)));
-                constexpr int each = std::tuple_size_v<decltype(times_x(values[0]))>;
-                return values_of<Count * each>(
-                    [&](int t) VTR_INLINE_LAMBDA { return times_x(values[t / each])[t % each]; });
-            }
-        };
-    }
+// An order's stripes as a rule for `ordered_sums`.
+template <Stripes First, Stripes Later, bool Upward>
+struct StripedRule : SumRule<First.lanes, fold::Halves, Rest::after_fold, First.step> {
+    static constexpr int later_lanes = Later.lanes;
+    static constexpr bool backward = Upward;
 };
 
-template <Order O>
-struct StripedRule : SumRule<O.first.lanes, fold::Halves, Rest::after_fold, O.first.step> {
-    static constexpr int later_lanes = O.later.lanes;
-    static constexpr bool backward = O.upward;
-};
-
-// A pass in the order O. The terms of the dot products are column times x, with these signs.
-template <Order O, Element T, class Y, class X>
-struct Sweep {
+// The vectors x and y of a sweep are pointers or Strided, and are indexed by the row.
+template <Order O, Element T>
+class Sweep {
+public:
     static constexpr int count = O.columns;
-    static constexpr bool updates = !std::same_as<Y, Absent>, sums = !std::same_as<X, Absent>;
-    using Values = std::array<T, count>;
+    using Values = std::array<T, count>;  // one for each column
 
-    Columns<const T> a;
-    Y y;
-    X x;
-    ProductSigns<T> signs = {};
-
-    // The group from column j on: y += factors[c] (column c), and totals[c] += (column c) . x.
-    VTR_INLINE void operator()(Index j, Index direction, const Values& factors, Values& totals) const {
-        const Group<T, T, count> group(a, j, direction, factors);
+    // Over all rows that `a` has in the columns j, j + direction, ...
+    VTR_INLINE Sweep(const Columns<const T>& a, Index j, Index direction)
+        : a_(a), j_(j), direction_(direction), group_(a, j, direction) {
         const Index last = j + (count - 1) * direction;
-        const Interval left = a.rows(std::min(j, last)), right = a.rows(std::max(j, last));
-        const Interval shared{right.first, std::max(right.first, left.end)};
+        const Interval left = a.rows(std::min(j, last));
+        const Interval right = a.rows(std::max(j, last));
+        shared_ = {right.first, std::max(right.first, left.end)};
+        ragged_above_ = left.first != right.first;
+        ragged_below_ = left.end != right.end;
+    }
 
-        // Without dot products the order of the rows is free, and the vectors go first: they would else have
-        // to wait for the stores of single elements.
-        constexpr Ragged when = sums ? O.ragged : Ragged::last;
-        const auto ragged_rows = [&](bool before) VTR_INLINE_LAMBDA {
-            const bool top = before == (when == Ragged::in_turn ? !O.upward : when == Ragged::first),
-                       bottom = before == (when == Ragged::in_turn ? O.upward : when == Ragged::first);
-            with_constant<1, -1>(direction, [&](auto sign) VTR_INLINE_LAMBDA {
-                const auto take = [&](int c, Index i) VTR_INLINE_LAMBDA {
-                    if (a.rows(j + c * sign).has(i)) one_element(i, group.columns[c], factors[c], totals[c]);
-                };
-                unroll<count>([&](auto c) VTR_INLINE_LAMBDA {
-                    constexpr int on_left = sign > 0 ? c : count - 1 - c, on_right = count - 1 - on_left;
-                    if (top && left.first != right.first)
-                        unroll<on_right>([&](int r)
-                                             VTR_INLINE_LAMBDA { take(c, shared.first - on_right + r); });
-                    if (bottom && left.end != right.end)
-                        unroll<on_left>([&](int r) VTR_INLINE_LAMBDA { take(c, shared.end + r); });
-                });
-            });
+    // y += the sum of (column c) factors[c].
+    template <class Y>
+    VTR_INLINE void update(Y y, const Values& factors) const {
+        // The vectors go first: they would else have to wait for the stores of single elements.
+        const Across<T, count> multiples = broadcast_each(factors);
+        for_each_vector<T>(shared_.size(), [&](auto at) VTR_INLINE_LAMBDA {
+            at.index += shared_.first;
+            add_multiples<O.update>(at, group_.load(at), multiples, y);
+        });
+
+        const auto add_element = [&](int c, Cursor<1> at) VTR_INLINE_LAMBDA {
+            at.store(y, at.load(y) + at.load(group_.column(c)) * multiples[c]);
         };
-        ragged_rows(true);
-        shared_rows(shared, group, totals);
-        ragged_rows(false);
+        for_each_element_above(add_element);
+        for_each_element_below(add_element);
+    }
+
+    // starts[c] + the dot product of column c with x, where every term has these signs.
+    template <class X>
+    VTR_INLINE Values dot(X x, const ProductSigns<T>& signs, const Values& starts) const {
+        const auto shared_terms = [&](auto at)
+                                      VTR_INLINE_LAMBDA { return terms(group_.load(at), at.load(x), signs); };
+        const auto ragged_term = [&](int c, Cursor<1> at) VTR_INLINE_LAMBDA {
+            return signs.times(at.load(x))(at.load(group_.column(c)));
+        };
+        return sum_over_rows(starts, shared_terms, ragged_term);
+    }
+
+    // Both, with each element of the columns loaded once.
+    template <class Y, class X>
+    VTR_INLINE Values update_and_dot(Y y, const Values& factors, X x, const ProductSigns<T>& signs,
+                                     const Values& starts) const {
+        const Across<T, count> multiples = broadcast_each(factors);
+        const auto shared_terms = [&](auto at) VTR_INLINE_LAMBDA {
+            const Across<T, count> values = group_.load_to_keep(at);
+            add_multiples<O.update>(at, values, multiples, y);
+            return terms(values, at.load(x), signs);
+        };
+        const auto ragged_term = [&](int c, Cursor<1> at) VTR_INLINE_LAMBDA {
+            const Vec<T> value = at.load(group_.column(c));
+            at.store(y, at.load(y) + value * multiples[c]);
+            return signs.times(at.load(x))(value);
+        };
+        return sum_over_rows(starts, shared_terms, ragged_term);
     }
 
 private:
-    VTR_INLINE void one_element(Index i, const T* column, T factor, T& total) const {
-        const Cursor<1> at{i};
-        const Vec<T> value = at.load(column);
-        if constexpr (updates) at.store(y, at.load(y) + value * Vec<T>::broadcast(factor));
-        if constexpr (sums) total += signs.times(at.load(x))(value)[0];
+    VTR_INLINE static Across<T, count> terms(const Across<T, count>& values, Vec<T> x,
+                                             const ProductSigns<T>& signs) {
+        const auto times_x = signs.times(in_register(x));
+        return values_of<count>([&](int c) VTR_INLINE_LAMBDA { return times_x(values[c]); });
     }
 
-    VTR_INLINE void shared_rows(Interval rows, const Group<T, T, count>& group, Values& totals) const {
-        const auto times = [this](Vec<T> v) VTR_INLINE_LAMBDA {
-            return [times_v = signs.times(v)](Vec<T> values)
-                       VTR_INLINE_LAMBDA { return std::array{times_v(values)}; };
-        };
-        const auto visit = group.template visitor<O.update.of(count)>(rows.first, y, x, times);
-        const Index n = rows.size();
-        if constexpr (!sums) {
-            for_each_vector<T>(n, visit);
-        } else if constexpr (O.terms != Terms::single) {
-            totals[0] = sum_in_pairs(
-                n, totals[0], [&](Index i) { return visit(Cursor<1>{O.upward ? n - 1 - i : i})[0][0]; });
-        } else if (O.first.step > 1 && n < O.first.step) {
-            totals = ordered_sums<T, StripedRule<Order{.upward = O.upward}>, count>(n, visit, totals);
+    // body(c, cursor) for the ragged elements, column after column and downward in each.
+    template <class Body>
+    VTR_INLINE void for_each_element_above(Body body) const {
+        if (!ragged_above_) return;
+        unroll<count>([&](int c) VTR_INLINE_LAMBDA {
+            const Interval rows = a_.rows(j_ + c * direction_);
+            for (Index i = rows.first; i < std::min(rows.end, shared_.first); ++i)
+                body(c, Cursor<1>{opaque(i)});
+        });
+    }
+    template <class Body>
+    VTR_INLINE void for_each_element_below(Body body) const {
+        if (!ragged_below_) return;
+        unroll<count>([&](int c) VTR_INLINE_LAMBDA {
+            const Interval rows = a_.rows(j_ + c * direction_);
+            for (Index i = shared_.end; i < rows.end; ++i) body(c, Cursor<1>{opaque(i)});
+        });
+    }
+
+    // Adds the terms of all rows to `sums`. shared_terms(cursor) gives those of all columns, and
+    // ragged_term(c, cursor) that of one.
+    template <class SharedTerms, class RaggedTerm>
+    VTR_INLINE Values sum_over_rows(Values sums, SharedTerms shared_terms, RaggedTerm ragged_term) const {
+        constexpr bool above_comes_first =
+            O.ragged == Ragged::first || (O.ragged == Ragged::in_turn && !O.upward);
+        constexpr bool below_comes_first =
+            O.ragged == Ragged::first || (O.ragged == Ragged::in_turn && O.upward);
+        const auto add_element = [&](int c, Cursor<1> at)
+                                     VTR_INLINE_LAMBDA { sums[c] += ragged_term(c, at)[0]; };
+
+        if constexpr (count > 1 && above_comes_first) for_each_element_above(add_element);
+        if constexpr (count > 1 && below_comes_first) for_each_element_below(add_element);
+        sums = sum_in_stripes(shared_.size(), sums, [&](auto at) VTR_INLINE_LAMBDA {
+            at.index += shared_.first;
+            return shared_terms(at);
+        });
+        if constexpr (count > 1 && !above_comes_first) for_each_element_above(add_element);
+        if constexpr (count > 1 && !below_comes_first) for_each_element_below(add_element);
+        return sums;
+    }
+
+    template <class TermsAt>
+    VTR_INLINE static Values sum_in_stripes(Index n, const Values& starts, TermsAt terms_at) {
+        if constexpr (O.terms != Terms::single) {
+            const auto term = [&](Index i) { return terms_at(Cursor<1>{O.upward ? n - 1 - i : i})[0][0]; };
+            return {sum_in_pairs(n, starts[0], term)};
         } else {
-            totals = ordered_sums<T, StripedRule<O>, count>(n, visit, totals);
+            if constexpr (O.stripes.step > 1) {
+                // Without a whole step there are no lanes to fold.
+                using OneByOne = StripedRule<Stripes{}, Stripes{}, O.upward>;
+                if (n < O.stripes.step) return ordered_sums<T, OneByOne, count>(n, terms_at, starts);
+            }
+            return ordered_sums<T, StripedRule<O.stripes, O.later_stripes, O.upward>, count>(n, terms_at,
+                                                                                             starts);
         }
     }
 
     // Only strided vectors are summed so, and they gain little from vector code.
-    VTR_INLINE static T sum_in_pairs(Index n, T total, auto term) {
+    template <class Term>
+    VTR_INLINE static T sum_in_pairs(Index n, T sum, Term term) {
+        constexpr int pairs_a_step = O.stripes.step;
         Index i = 0;
-        if (n >= 2 * O.first.step) {
-            std::array<T, O.first.lanes> lanes = {total};
-            while (i + 2 * O.first.step <= n) {
-                unroll<O.first.step>([&](int pair) VTR_INLINE_LAMBDA {
-                    T& lane = lanes[pair % O.first.lanes];
-                    const T even = term(i++), odd = term(i++);
-                    lane = O.terms == Terms::half_paired && pair == 0 ? (lane + even) + odd
-                                                                      : lane + (even + odd);
+        if (n >= 2 * pairs_a_step) {
+            std::array<T, O.stripes.lanes> lanes = {sum};
+            for (; i + 2 * pairs_a_step <= n; i += 2 * pairs_a_step) {
+                unroll<pairs_a_step>([&](int pair) VTR_INLINE_LAMBDA {
+                    T& lane = lanes[pair % O.stripes.lanes];
+                    const T even = term(i + 2 * pair);
+                    const T odd = term(i + 2 * pair + 1);
+                    if (O.terms == Terms::half_paired && pair == 0) {
+                        lane = (lane + even) + odd;
+                    } else {
+                        lane += even + odd;
+                    }
                 });
             }
-            total = fold::Halves::of(lanes);
+            sum = fold::Halves::of(lanes);
         }
-        for (; i < n; ++i) total += term(i);
-        return total;
+        for (; i < n; ++i) sum += term(i);
+        return sum;
     }
+
+    Columns<const T> a_;
+    Index j_;
+    Index direction_;
+    Group<T, count> group_;
+    Interval shared_;
+    bool ragged_above_;
+    bool ragged_below_;
 };
 
 }  // namespace vtr::blas

@@ -1,76 +1,102 @@
-// The way through the columns of a matrix: region by region, and in each with the orders of a table.
+// A walk is the way of an algorithm through the columns of a matrix, from the left or from the right. This
+// file cuts a walk into the parts that have an order of their own, and finds that order in a table.
 #pragma once
 
-#include "blas/level2/orders.hpp"
+#include "blas/level2/order.hpp"
 
 namespace vtr::blas {
 
-// Some columns, from the left or from the right.
+// The values are the step from one column to the next.
+enum class From : Index { left = 1, right = -1 };
+
 struct Walk {
     Interval columns;
-    bool from_left;
+    From from;
 
-    Index direction() const { return from_left ? 1 : -1; }
-    Index column(Index step) const { return from_left ? columns.first + step : columns.end - 1 - step; }
-    Walk take(Index count) { return {columns.take(count, from_left), from_left}; }
+    Index size() const { return columns.size(); }
+    Index direction() const { return Index(from); }
+
+    // The column that the walk reaches after so many steps.
+    Index column(Index steps) const {
+        return from == From::left ? columns.first + steps : columns.end - 1 - steps;
+    }
+
+    // Cuts off the next `count` columns, and returns them.
+    Walk take(Index count) { return {columns.take(count, from == From::left), from}; }
 };
 
-// body(walk, flags) for the n columns of a matrix, in the order of the sweep: a band has its edges apart.
-template <class T>
-VTR_INLINE void for_each_region(const Columns<T>& a, Index n, bool from_left, auto body) {
-    const bool is_band = a.storage == Storage::band;
-    const Index first = is_band ? std::min(n, a.above) : 0;
-    const Index ends[] = {0, first, is_band ? std::max(first, std::min(n, a.all_rows.end) - a.below) : n, n};
+// body(walk, flags) for the n columns of a matrix, with the flags of its storage and of the region. A band
+// has up to three regions, its edges and its middle; any other matrix is all middle.
+template <class T, class Body>
+VTR_INLINE void for_each_region(const Columns<T>& a, Index n, From from, Body body) {
+    Interval middle{0, n};
+    if (a.storage == Storage::band) {
+        middle.first = std::min(n, a.above);
+        middle.end = std::max(middle.first, std::min(n, a.all_rows.end) - a.below);
+    }
+    const Index borders[] = {0, middle.first, middle.end, n};
     for (int step = 0; step < 3; ++step) {
-        const int r = from_left ? step : 2 - step;
-        if (ends[r] < ends[r + 1])
-            body(Walk{{ends[r], ends[r + 1]}, from_left},
-                 variant::of(a.storage) | (r == 1 ? variant::middle : variant::edge));
+        const int region = from == From::left ? step : 2 - step;
+        const Walk walk{{borders[region], borders[region + 1]}, from};
+        if (walk.size() > 0)
+            body(walk, variant::of(a.storage) | (region == 1 ? variant::middle : variant::edge));
     }
 }
 
-// A group's own triangle has to lie inside the band.
+// The most columns that a group of this triangle may have: its block has to lie inside the band.
 template <class T>
 Index widest_group(const Columns<T>& triangle) {
     return triangle.above + triangle.below + 1;
 }
 
-// Of all rows, those that a triangle has beside its diagonal block.
+// Those of `all` rows that a triangle has beside a diagonal block.
 inline Interval beside(Uplo uplo, Interval block, Interval all) {
     return uplo == Uplo::upper ? Interval{all.first, block.first} : Interval{block.end, all.end};
 }
 
-// body(Constant<row number>) for the first row of the table that serves `flags` with groups of at most
-// `widest` columns. Nothing is compiled for rows that do not serve Known.
-template <const auto& Table, unsigned Known, size_t Row = 0>
-VTR_INLINE void with_row(unsigned flags, Index widest, auto body) {
+// body(Constant<order>) for the first row of the table, from Row on, that serves `flags` with groups of at
+// most `widest` columns. Known are the flags that are known at compile time: no code is made for rows that
+// do not serve them.
+template <const auto& Table, variant::Flags Known, size_t Row = 0, class Body>
+VTR_INLINE void with_order(variant::Flags flags, Index widest, Body body) {
     if constexpr (Row < std::size(Table)) {
         if constexpr (constexpr OrderFor row = Table[Row]; row.serves(Known)) {
-            if (row.serves(flags) && row.order.columns <= widest) return body(Constant<Row>{});
+            if (row.serves(flags) && row.order.columns <= widest) {
+                body(Constant<Table[Row].order>{});
+                return;
+            }
         }
-        with_row<Table, Known, Row + 1>(flags, widest, body);
+        with_order<Table, Known, Row + 1>(flags, widest, body);
     }
 }
 
-// Goes a walk in the orders of a table: body(Constant<order>, part, vectors...) for the part that fills whole
-// groups, and with an order of single columns for the leftovers. The vectors are pointers if all their steps
-// are 1.
-template <const auto& Table, Element T, class... U>
-VTR_INLINE void in_order(Walk walk, unsigned flags, Index widest, auto body, Strided<U>... vectors) {
-    const auto go = [&]<class... X>(X... v) {
-        constexpr unsigned known =
+// Splits a walk into the part that fills whole groups and the leftover columns, and calls
+// body(Constant<order>, part, vectors...) for each with the order that the table has for it. The body gets
+// pointers in place of the vectors if all their steps are 1.
+template <const auto& Table, Element T, class Body, class... U>
+VTR_INLINE void in_order(Walk walk, variant::Flags flags, Index widest, Body body, Strided<U>... vectors) {
+    const auto walk_with = [&]<class... X>(X... resolved) VTR_INLINE_LAMBDA {
+        constexpr variant::Flags known =
             variant::of_precision<T> | ((... && is_contiguous<X>) ? variant::contiguous : variant::strided);
-        const Order* order = nullptr;
-        with_row<Table, known>(flags, widest, [&](auto row) { order = &Table[row].order; });
-        for (bool leftovers = order->leftovers_first; walk.columns.size() > 0; leftovers = !leftovers) {
-            const Index rest = walk.columns.size() & (order->columns - 1);
-            const Walk part = walk.take(leftovers ? rest : walk.columns.size() - rest);
-            if (part.columns.size() == 0) continue;
-            with_row<Table, known>(flags, leftovers ? 1 : widest,
-                                   [&](auto row) { body(Constant<Table[row].order>{}, part, v...); });
-        }
+        const auto take = [&](Index count, Index group_limit) VTR_INLINE_LAMBDA {
+            if (count == 0) return;
+            const Walk part = walk.take(count);
+            with_order<Table, known>(flags, group_limit,
+                                     [&](auto order) VTR_INLINE_LAMBDA { body(order, part, resolved...); });
+        };
+
+        Index leftovers = 0;
+        bool leftovers_first = false;
+        with_order<Table, known>(flags, widest, [&](auto order) VTR_INLINE_LAMBDA {
+            leftovers = size_t(walk.size()) % order.value.columns;
+            leftovers_first = order.value.leftovers_first;
+        });
+        const Index in_groups = walk.size() - leftovers;
+        if (leftovers_first) take(leftovers, 1);
+        take(in_groups, widest);
+        if (!leftovers_first) take(leftovers, 1);
     };
-    with_unit_steps(go, vectors...);
+    with_unit_steps(walk_with, vectors...);
 }
 
 }  // namespace vtr::blas
