@@ -4,7 +4,7 @@
 // is padding, arrives at a place that is not part of the result (the end of a "chain").
 #include "trans/cycles.hpp"
 
-#include "trans/tiles.hpp"
+#include "trans/squares.hpp"
 
 namespace vtr::trans {
 namespace {

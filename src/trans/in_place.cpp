@@ -32,15 +32,15 @@ void move_columns(Index m, Index n, Scaling<T> auto scale, Matrix<T> a, Index ld
 
 // Transposes a small n x n matrix by exchanging mirrored squares, and beyond the last whole square elements.
 template <Element T>
-void exchange_squares(Index n, Scaling<T> auto scale, Matrix<T> a) {
+VTR_INLINE void exchange_squares(Index n, Scaling<T> auto scale, Matrix<T> a) {
     constexpr int lanes = Vec<T>::lanes;
-    const Index whole = round_down(n, lanes);
+    const Index whole = whole_vectors<T>(n);
+    const auto result = transpose_of<T>(scale, a);
     for (Index j = 0; j < whole; j += lanes) {
         for (Index i = 0; i <= j; i += lanes) {
-            const Square<T> upper = load_transposed<T>(a.block(i, j)),
-                            lower = load_transposed<T>(a.block(j, i));
-            store_scaled(upper, scale, a.block(j, i));
-            store_scaled(lower, scale, a.block(i, j));
+            const Square<T> new_upper = result.square(i, j), new_lower = result.square(j, i);
+            store_square(new_upper, a.block(i, j));
+            store_square(new_lower, a.block(j, i));
         }
     }
     for (Index j = whole; j < n; ++j) {
@@ -55,21 +55,22 @@ void exchange_squares(Index n, Scaling<T> auto scale, Matrix<T> a) {
 // Transposes a large n x n matrix by exchanging each tile on or below the diagonal with its mirror image.
 template <Element T>
 [[gnu::noinline]] void exchange_tiles(Index n, Scaling<T> auto scale, Matrix<T> a) {
-    TileBuffer<T> lower_buffer, upper_buffer;
-    for_each_tile<T>(n, n, [&](Tile lower, Tile next) {
+    TileBuffer<T, small_tile<T>> lower_buffer, upper_buffer;
+    for_each_tile(n, n, small_tile<T>, [&](Tile lower, Tile next) {
         if (lower.i < lower.j) return;
         const Tile upper = lower.mirrored();
-        const Matrix<const T> new_upper = lower_buffer.transpose(a, lower);
+        const Matrix<const T> new_upper = upper_buffer.read_transposed(a, upper);
         if (lower.i != lower.j) {
-            write_tile<T>(scale, upper_buffer.transpose(a, upper), a, lower, Upcoming<T>{a, next.mirrored()});
+            write_tile<T>(scale, lower_buffer.read_transposed(a, lower), a, lower,
+                          Upcoming<T>{a, next.mirrored()});
         }
         write_tile<T>(scale, new_upper, a, upper, Upcoming<T>{a, next});
     });
 }
 
 template <Element T>
-void transpose_square(Index n, Scaling<T> auto scale, Matrix<T> a) {
-    if (is_small<T>(n, n)) {
+VTR_INLINE void transpose_square(Index n, Scaling<T> auto scale, Matrix<T> a) {
+    if (suits_squares<T>(n, n, a)) {
         exchange_squares<T>(n, scale, a);
     } else {
         exchange_tiles<T>(n, scale, a);
@@ -78,10 +79,13 @@ void transpose_square(Index n, Scaling<T> auto scale, Matrix<T> a) {
 
 // If the leading dimension stays, source and result have only their leading square in common.
 template <Element T>
-void transpose_keeping_ld(Index m, Index n, Scaling<T> auto scale, Matrix<T> a) {
-    transpose_square<T>(std::min(m, n), scale, a);
-    if (m > n) transpose_matrix<T>(m - n, n, scale, a.block(n, 0), a.block(0, n));
-    if (n > m) transpose_matrix<T>(m, n - m, scale, a.block(0, m), a.block(m, 0));
+VTR_INLINE void transpose_keeping_ld(Index m, Index n, Scaling<T> auto scale, Matrix<T> a) {
+    const Index side = std::min(m, n);
+    transpose_square<T>(side, scale, a);
+    if (m == n) return;
+    const Tile rest = m > n ? Tile{.i = side, .j = 0, .m = m - side, .n = n}
+                            : Tile{.i = 0, .j = side, .m = m, .n = n - side};
+    transpose_matrix<T>(rest.m, rest.n, scale, a.block(rest.i, rest.j), a.block(rest.j, rest.i));
 }
 
 // So many elements can be set aside on the stack.
@@ -93,14 +97,15 @@ template <Element T>
                                                Index ldb) {
     alignas(cache_line) T elements[stack_capacity<T>];
     const Matrix<T> result{elements, n};
-    transpose_directly<T>(m, n, scale, a, result);
+    evaluate(n, m, transpose_of<T>(scale, a), result);
     copy_columns<T>(n, m, Unscaled<T>{}, result, {a.data, ldb});
 }
 
 // Transposes each block of side x side elements where it stands; then only whole columns of blocks are left
 // to move.
 template <Element T>
-void transpose_by_blocks(Index m, Index n, Index side, Scaling<T> auto scale, Matrix<T> a, Index ldb) {
+[[gnu::noinline]] void transpose_by_blocks(Index m, Index n, Index side, Scaling<T> auto scale, Matrix<T> a,
+                                           Index ldb) {
     if (side == 1) {
         move_runs<T>(m, n, side, a, ldb);
         move_columns<T>(n, m, scale, {a.data, ldb}, ldb);
@@ -113,7 +118,7 @@ void transpose_by_blocks(Index m, Index n, Index side, Scaling<T> auto scale, Ma
 }
 
 template <Element T>
-void transpose_in_place(Index m, Index n, Scaling<T> auto scale, Matrix<T> a, Index ldb) {
+VTR_INLINE void transpose_in_place(Index m, Index n, Scaling<T> auto scale, Matrix<T> a, Index ldb) {
     if (a.ld == ldb) {
         transpose_keeping_ld<T>(m, n, scale, a);
     } else if (m * n <= stack_capacity<T>) {
@@ -131,7 +136,7 @@ template <Element T>
 void copy_in_place(Operation op, Index m, Index n, T alpha, Matrix<T> a, Index ldb) {
     const Index result_rows = op.transposes ? n : m;
     if (m <= 0 || n <= 0 || a.ld < m || ldb < result_rows) return;
-    with_scaling(op, alpha, [&](auto scale) {
+    with_scaling(op, alpha, [&](auto scale) VTR_INLINE_LAMBDA {
         if (!op.transposes) {
             move_columns<T>(m, n, scale, a, ldb);
         } else if (n == 1 && ldb == 1) {  // a column becomes a row where it stands

@@ -8,18 +8,22 @@ namespace {
 template <Element T, class Body>
 VTR_INLINE void with_scaling_of_copy(Operation op, T alpha, Body body) {
     if (op.transposes && is_one(alpha)) {
-        with_conjugation<T>(op, [&](auto conjugates) { body(Unscaled<T, conjugates>{}); });
+        with_conjugation<T>(op, [&](auto conjugates) VTR_INLINE_LAMBDA { body(Unscaled<T, conjugates>{}); });
     } else {
         with_scaling(op, alpha, body);
     }
 }
 
-// B := scale(A), both m x n, in bands of `band_height` rows.
+// B := scale(A), both m x n, element by element in bands of `band_height` rows.
 template <Element T>
-void copy_bands(Index m, Index n, Index band_height, Scaling<T> auto scale, StridedMatrix<const T> a,
-                StridedMatrix<T> b) {
-    for_each_block(m, band_height, [&](Index top, Index height) {
-        for (Index j = 0; j < n; ++j) copy_vector<T>(height, scale, a.column(j) + top, b.column(j) + top);
+VTR_INLINE void copy_bands(Index m, Index n, Index band_height, Scaling<T> auto scale,
+                           StridedMatrix<const T> a, StridedMatrix<T> b) {
+    for_each_block(m, band_height, [&](Index top, Index height) VTR_INLINE_LAMBDA {
+        for (Index j = 0; j < n; ++j) {
+            const Strided<const T> from = a.column(j) + top;
+            const Strided<T> to = b.column(j) + top;
+            for_each_element(height, [=](Cursor<1> at) { at.store(to, scale(at.load(from))); });
+        }
     });
 }
 
@@ -48,34 +52,46 @@ public:
     explicit TermTiles(const Term<T>& term) : matrix_(term.matrix), transposes_(term.op.transposes) {}
 
     Matrix<const T> read(Tile tile) {
-        return transposes_ ? buffer_.transpose(matrix_, tile.mirrored()) : matrix_.block(tile.i, tile.j);
+        return transposes_ ? buffer_.read_transposed(matrix_, tile) : matrix_.block(tile.i, tile.j);
     }
     Upcoming<T> upcoming(Tile tile) const { return {matrix_, transposes_ ? tile.mirrored() : tile}; }
 
 private:
     Matrix<const T> matrix_;
     bool transposes_;
-    TileBuffer<T> buffer_;
+    TileBuffer<T, small_tile<T>> buffer_;
 };
 
 template <Element T>
-void add_by_tiles(Index m, Index n, Scaling<T> auto scale_a, const Term<T>& a, Scaling<T> auto scale_b,
-                  const Term<T>& b, Matrix<T> c) {
+[[gnu::noinline]] void add_by_tiles(Index m, Index n, Scaling<T> auto scale_a, const Term<T>& a,
+                                    Scaling<T> auto scale_b, const Term<T>& b, Matrix<T> c) {
     TermTiles<T> tiles_of_a(a), tiles_of_b(b);
-    const bool prefetches = !is_small<T>(m, n);
-    for_each_tile<T>(m, n, [&](Tile tile, Tile next) {
+    for_each_tile(m, n, small_tile<T>, [&](Tile tile, Tile next) {
         const Matrix<const T> from_a = tiles_of_a.read(tile), from_b = tiles_of_b.read(tile);
         const Matrix<T> to = c.block(tile.i, tile.j);
         const Upcoming<T> next_a = tiles_of_a.upcoming(next), next_b = tiles_of_b.upcoming(next),
                           next_c{c, next};
         for (Index j = 0; j < tile.n; ++j) {
-            if (prefetches) {
-                next_a.prefetch_column(j);
-                next_b.prefetch_column(j);
-                next_c.prefetch_column(j);
-            }
+            next_a.prefetch_share(j, tile.n);
+            next_b.prefetch_share(j, tile.n);
+            next_c.prefetch_share(j, tile.n);
             add_vectors(tile.m, scale_a, from_a.column(j), scale_b, from_b.column(j), to.column(j));
         }
+    });
+}
+
+// For a term `a` that is transposed.
+template <Element T, Scaling<T> ScaleA, Scaling<T> ScaleB>
+VTR_INLINE void add_to_transposed(Index m, Index n, ScaleA scale_a, const Term<T>& a, ScaleB scale_b,
+                                  const Term<T>& b, Matrix<T> c) {
+    if (!suits_squares(n, m, a.matrix) || (b.op.transposes && !suits_squares(n, m, b.matrix))) {
+        add_by_tiles<T>(m, n, scale_a, a, scale_b, b, c);
+        return;
+    }
+    with_constant<true, false>(b.op.transposes, [&](auto transposes_b) VTR_INLINE_LAMBDA {
+        using First = ScaledMatrix<T, true, ScaleA>;
+        using Second = ScaledMatrix<T, transposes_b, ScaleB>;
+        evaluate(m, n, Sum<T, First, Second>{{scale_a, a.matrix}, {scale_b, b.matrix}}, c);
     });
 }
 
@@ -85,9 +101,10 @@ template <Element T>
 void copy(Operation op, Index m, Index n, T alpha, Matrix<const T> a, Matrix<T> b) {
     if (m <= 0 || n <= 0) return;
     if (op.transposes) {
-        with_scaling_of_copy(op, alpha, [&](auto scale) { transpose_matrix<T>(m, n, scale, a, b); });
+        with_scaling_of_copy(op, alpha,
+                             [&](auto scale) VTR_INLINE_LAMBDA { transpose_matrix<T>(m, n, scale, a, b); });
     } else {
-        with_scaling(op, alpha, [&](auto scale) { copy_columns<T>(m, n, scale, a, b); });
+        with_scaling(op, alpha, [&](auto scale) VTR_INLINE_LAMBDA { copy_columns<T>(m, n, scale, a, b); });
     }
 }
 
@@ -98,10 +115,11 @@ void copy_strided(Operation op, Index m, Index n, T alpha, StridedMatrix<const T
         copy<T>(op, m, n, alpha, {a.data, a.ld}, {b.data, b.ld});
         return;
     }
-    with_scaling_of_copy(op, alpha, [&](auto scale) {
+    with_scaling_of_copy(op, alpha, [&](auto scale) VTR_INLINE_LAMBDA {
         if (op.transposes) {
             // The cache lines that a band needs of A stay in the cache from one column of B to the next.
-            copy_bands<T>(n, m, tile_side<T>, scale, a.transpose(), b);
+            const Index band_height = std::max(small_tile<T>.m, lines_in_cache<T>(a.ld) / 2);
+            copy_bands<T>(n, m, band_height, scale, a.transpose(), b);
         } else {
             copy_bands<T>(m, n, m, scale, a, b);
         }
@@ -111,12 +129,15 @@ void copy_strided(Operation op, Index m, Index n, T alpha, StridedMatrix<const T
 template <Element T>
 void add(Index m, Index n, const Term<T>& a, const Term<T>& b, Matrix<T> c) {
     if (m <= 0 || n <= 0) return;
-    with_scaling(a.op, a.factor, [&](auto scale_a) {
-        with_scaling(b.op, b.factor, [&](auto scale_b) {
-            if (a.op.transposes || b.op.transposes) {
-                add_by_tiles<T>(m, n, scale_a, a, scale_b, b, c);
+    // The sum commutes, so a transposed term can be put first.
+    const Term<T>& first = a.op.transposes ? a : b;
+    const Term<T>& second = a.op.transposes ? b : a;
+    with_scaling(first.op, first.factor, [&](auto scale_first) VTR_INLINE_LAMBDA {
+        with_scaling(second.op, second.factor, [&](auto scale_second) VTR_INLINE_LAMBDA {
+            if (first.op.transposes) {
+                add_to_transposed<T>(m, n, scale_first, first, scale_second, second, c);
             } else {
-                add_by_columns<T>(m, n, scale_a, a.matrix, scale_b, b.matrix, c);
+                add_by_columns<T>(m, n, scale_first, first.matrix, scale_second, second.matrix, c);
             }
         });
     });

@@ -45,7 +45,7 @@ concept Scaling = std::is_invocable_r_v<Vec<T>, F, Vec<T>>;
 template <Element T, class Body>
 VTR_INLINE void with_conjugation(Operation op, Body body) {
     if constexpr (is_complex<T>) {
-        with_constant<true, false>(op.conjugates, body);
+        with_constant<true, false>(bool(op.conjugates), body);
     } else {
         body(Constant<false>{});
     }

@@ -1,7 +1,5 @@
-// The loops that copies, transpositions and sums are made of.
-//
-// A "square" is lanes x lanes elements, which are transposed in registers. A "tile" is a few cache lines
-// high and wide. A large matrix is transposed tile by tile through a buffer:
+// Loops for matrices that are not in the cache. They work on "tiles" a few cache lines high and wide, each of
+// which is transposed through a buffer:
 //
 //      tile of A               buffer              tile of B
 //      | | | |   square by    ---------   column   ---------
@@ -12,75 +10,21 @@
 // power of two would put all columns of a tile into one set of the cache, where they evict each other.
 #pragma once
 
-#include "common/loops.hpp"
-#include "trans/scaling.hpp"
+#include "trans/squares.hpp"
 
 namespace vtr::trans {
 
-inline constexpr Index cache_line = 64;
+struct TileSize {
+    Index m, n;
+};
 
+// Larger tiles are faster, but the stack has room for the buffer of one large tile, or for two small ones.
 template <Element T>
-inline constexpr Index tile_side = sizeof(T) == 16 ? 16 : 32;
-
-// Matrices of up to so many bytes are taken to be in the cache, where buffers and prefetches only cost time.
-inline constexpr Index cached_bytes = 32 << 10;
-
+inline constexpr TileSize large_tile{.m = sizeof(T) == 16 ? 32 : 64, .n = sizeof(T) == 4 ? 64 : 32};
 template <Element T>
-constexpr bool is_small(Index m, Index n) {
-    return m * n * Index(sizeof(T)) <= cached_bytes;
-}
+inline constexpr TileSize small_tile = sizeof(T) == 16 ? TileSize{16, 16} : TileSize{32, 32};
 
-// to := scale(from) for `count` elements, in ascending order. Both are pointers or Strided.
-template <Element T, class From, class To>
-VTR_INLINE void copy_vector(Index count, Scaling<T> auto scale, From from, To to) {
-    for_each_vector<T>(count, [=](auto at) { at.store(to, scale(at.load(from))); });
-}
-
-// B := scale(A), both m x n, in ascending order of addresses.
-template <Element T>
-VTR_INLINE void copy_columns(Index m, Index n, Scaling<T> auto scale, Matrix<const T> a, Matrix<T> b) {
-    if (a.ld == m && b.ld == m) {  // without padding, all is one long column
-        m *= n;
-        n = 1;
-    }
-    for (Index j = 0; j < n; ++j) copy_vector<T>(m, scale, a.column(j), b.column(j));
-}
-
-template <Element T>
-using Square = std::array<Vec<T>, Vec<T>::lanes>;
-
-// The transpose of the square at the top left of A.
-template <Element T>
-VTR_INLINE Square<T> load_transposed(Matrix<const T> a) {
-    Square<T> square =
-        values_of<Vec<T>::lanes>([&](int j) VTR_INLINE_LAMBDA { return Vec<T>::load(a.column(j)); });
-    transpose(square);
-    return square;
-}
-
-template <Element T>
-VTR_INLINE void store_scaled(const Square<T>& square, Scaling<T> auto scale, Matrix<T> b) {
-    unroll<Vec<T>::lanes>([&](int j) VTR_INLINE_LAMBDA { scale(square[j]).store(b.column(j)); });
-}
-
-// B := scale(transpose of A) for an m x n matrix A, without a buffer. Goes down the columns of A.
-template <Element T>
-VTR_INLINE void transpose_directly(Index m, Index n, Scaling<T> auto scale, Matrix<const T> a, Matrix<T> b) {
-    constexpr int lanes = Vec<T>::lanes;
-    const Index whole_m = round_down(m, lanes), whole_n = round_down(n, lanes);
-    for (Index j = 0; j < whole_n; j += lanes) {
-#pragma GCC unroll 2
-        for (Index i = 0; i < whole_m; i += lanes) {
-            store_scaled(load_transposed(a.block(i, j)), scale, b.block(j, i));
-        }
-    }
-    if constexpr (lanes > 1) {
-        for (Index j = whole_n; j < n; ++j) copy_vector<T>(whole_m, scale, a.column(j), b.row(j));
-        for (Index i = whole_m; i < m; ++i) copy_vector<T>(n, scale, a.row(i), b.column(i));
-    }
-}
-
-// The m x n elements of a matrix from (i, j) on. It may be empty.
+// The m x n elements of a matrix from (i, j) on.
 struct Tile {
     Index i, j, m, n;
 
@@ -88,49 +32,67 @@ struct Tile {
     Tile mirrored() const { return {.i = j, .j = i, .m = n, .n = m}; }
 };
 
-// body(tile, next) for the tiles of an m x n matrix, down its columns. After the last, `next` is empty.
-template <Element T, class Body>
-VTR_INLINE void for_each_tile(Index m, Index n, Body body) {
-    constexpr Index side = tile_side<T>;
+// body(tile, next) for the tiles of an m x n matrix, with `next` empty after the last. Goes down the columns,
+// but along the rows if they are shorter: a narrow matrix is then passed over only once.
+template <class Body>
+VTR_INLINE void for_each_tile(Index m, Index n, TileSize size, Body body) {
     const auto tile_at = [=](Index i, Index j) {
-        return Tile{.i = i, .j = j, .m = std::min(side, m - i), .n = std::min(side, n - j)};
+        return Tile{.i = i, .j = j, .m = std::min(size.m, m - i), .n = std::min(size.n, n - j)};
     };
-    for (Tile tile = tile_at(0, 0); tile.n > 0;) {
-        const Tile next = tile.i + side < m ? tile_at(tile.i + side, tile.j) : tile_at(0, tile.j + tile.n);
+    const auto tile_after = [=](Tile tile) {
+        const Index below = tile.i + tile.m, right = tile.j + tile.n;
+        if (n < m) return right < n ? tile_at(tile.i, right) : tile_at(below, 0);
+        return below < m ? tile_at(below, tile.j) : tile_at(0, right);
+    };
+    for (Tile tile = tile_at(0, 0); tile.m > 0 && tile.n > 0;) {
+        const Tile next = tile_after(tile);
         body(tile, next);
         tile = next;
     }
 }
 
 // A tile that will soon be needed. The processor cannot foresee its many short columns, so loops ask for
-// one of them with each column that they finish.
+// a share of them with each column that they finish.
 template <Element T>
 struct Upcoming {
     Matrix<const T> matrix;
     Tile tile;
 
+    // Called for each step from 0 to steps - 1, this asks for all columns.
+    VTR_INLINE void prefetch_share(Index step, Index steps) const {
+        for (Index j = step; j < tile.n; j += steps) prefetch_column(j);
+    }
+
+    // Into the second-level cache: in the first, the columns might evict each other.
     VTR_INLINE void prefetch_column(Index j) const {
-        if (j >= tile.n) return;
+        constexpr int for_reading = 0, second_level = 2;
         const char* column = reinterpret_cast<const char*>(matrix.at(tile.i, tile.j + j));
         const Index bytes = tile.m * sizeof(T);
-        for (Index offset = 0; offset < bytes; offset += cache_line) __builtin_prefetch(column + offset);
-        __builtin_prefetch(column + bytes - 1);
+        for (Index offset = 0; offset < bytes; offset += cache_line) {
+            __builtin_prefetch(column + offset, for_reading, second_level);
+        }
+        __builtin_prefetch(column + bytes - 1, for_reading, second_level);
     }
 };
 
-// Holds the transpose of a tile.
-template <Element T>
+// Holds a tile of the transpose of a matrix.
+template <Element T, TileSize Size>
 class TileBuffer {
 public:
-    // Takes in a tile of A and returns its transpose.
-    Matrix<const T> transpose(Matrix<const T> a, Tile tile) {
-        const Matrix<T> buffer{elements_, tile_side<T>};
-        transpose_directly<T>(tile.m, tile.n, Unscaled<T>{}, a.block(tile.i, tile.j), buffer);
+    // Fills the buffer with a tile of the transpose of A, reading A down its columns.
+    Matrix<const T> read_transposed(Matrix<const T> a, Tile tile) {
+        constexpr int lanes = Vec<T>::lanes;
+        const Matrix<T> buffer{elements_, Size.m};
+        const auto formula = transpose_of<T>(Unscaled<T>{}, a).block(tile.i, tile.j);
+        Index i = 0;
+        for (; i + lanes <= tile.m; i += lanes)
+            evaluate_block(lanes, tile.n, formula.block(i, 0), buffer.block(i, 0));
+        if (i < tile.m) evaluate_block(tile.m - i, tile.n, formula.block(i, 0), buffer.block(i, 0));
         return buffer;
     }
 
 private:
-    alignas(cache_line) T elements_[tile_side<T> * tile_side<T>];
+    alignas(cache_line) T elements_[Size.m * Size.n];
 };
 
 // Writes scale(from) to a tile of B, and asks for the upcoming tiles meanwhile.
@@ -138,7 +100,7 @@ template <Element T>
 VTR_INLINE void write_tile(Scaling<T> auto scale, Matrix<const T> from, Matrix<T> b, Tile tile,
                            std::same_as<Upcoming<T>> auto... upcoming) {
     for (Index j = 0; j < tile.n; ++j) {
-        (upcoming.prefetch_column(j), ...);
+        (upcoming.prefetch_share(j, tile.n), ...);
         copy_vector<T>(tile.m, scale, from.column(j), b.at(tile.i, tile.j + j));
     }
 }
@@ -146,27 +108,20 @@ VTR_INLINE void write_tile(Scaling<T> auto scale, Matrix<const T> from, Matrix<T
 template <Element T>
 [[gnu::noinline]] void transpose_by_tiles(Index m, Index n, Scaling<T> auto scale, Matrix<const T> a,
                                           Matrix<T> b) {
-    TileBuffer<T> buffer;
-    for_each_tile<T>(n, m, [&](Tile tile, Tile next) {
-        write_tile<T>(scale, buffer.transpose(a, tile.mirrored()), b, tile, Upcoming<T>{a, next.mirrored()},
+    TileBuffer<T, large_tile<T>> buffer;
+    for_each_tile(n, m, large_tile<T>, [&](Tile tile, Tile next) {
+        write_tile<T>(scale, buffer.read_transposed(a, tile), b, tile, Upcoming<T>{a, next.mirrored()},
                       Upcoming<T>{b, next});
     });
 }
 
 // B := scale(transpose of A) for an m x n matrix A of any size.
 template <Element T>
-void transpose_matrix(Index m, Index n, Scaling<T> auto scale, Matrix<const T> a, Matrix<T> b) {
-    // A thin matrix has few enough long columns or rows for the cache to hold a piece of each.
-    constexpr Index thin = 8, piece = 128;
-    if (!is_small<T>(m, n) && std::min(m, n) > thin) {
+VTR_INLINE void transpose_matrix(Index m, Index n, Scaling<T> auto scale, Matrix<const T> a, Matrix<T> b) {
+    if (suits_squares(m, n, a)) {
+        evaluate(n, m, transpose_of<T>(scale, a), b);
+    } else {
         transpose_by_tiles<T>(m, n, scale, a, b);
-        return;
-    }
-    for (Index j = 0; j < n; j += piece) {
-        for (Index i = 0; i < m; i += piece) {
-            transpose_directly<T>(std::min(piece, m - i), std::min(piece, n - j), scale, a.block(i, j),
-                                  b.block(j, i));
-        }
     }
 }
 

@@ -10,10 +10,11 @@
 
 namespace vtr::trans {
 
-// What op(A) is. Unlike the Op of the BLAS, it can conjugate without transposing.
+// What op(A) is. Unlike the Op of the BLAS, it can conjugate without transposing. It is one
+// byte, since reading two that were written one by one would stall a small call.
 struct Operation {
-    bool transposes = false;
-    bool conjugates = false;  // ignored for real data
+    bool transposes : 1 = false;
+    bool conjugates : 1 = false;  // ignored for real data
 };
 inline constexpr Operation unchanged{};
 inline constexpr Operation transposed{.transposes = true};
