@@ -37,10 +37,14 @@ void inner_pass(const Pass<R>& pass, Split<R>* work, Index vectors) {
 
 // store_at(position, x) writes a whole vector to the output, from that number on.
 template <int Radix, RealElement R, class StoreAt>
-VTR_INLINE void join_into_rows(const Pass<R>& pass, const Split<R>* work, const OutputRows rows,
+VTR_INLINE void join_into_rows(const Pass<R>& pass, const Split<R>* work, OutputRows rows,
                                StoreAt store_at) {
     const Index radix = radix_of<Radix>(pass);
     const Index span = pass.span;
+    if constexpr (Radix == 4 || Radix == 8) {
+        // A length that 4 divides needs no padding. Rows are then spans, and the two share their registers.
+        rows = OutputRows::without_padding(span, Vec<R>::lanes);
+    }
     const Split<R>* twiddles = pass.twiddles + rows.begin * (radix - 1);
     Index position = 0;
     Index left_in_group = rows.group_vectors;

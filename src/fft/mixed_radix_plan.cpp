@@ -107,11 +107,15 @@ MixedRadix<R>::MixedRadix(Index n) : n_(n) {
     first_pass_ = find_first_pass<R>(first_radix);
     last_pass_ = find_last_pass<R>(last().radix);
     const Index padding = group_vectors * lanes - first_radix;
-    output_rows_ = {.begin = 0,
-                    .end = padding > 0 ? last().span - 1 : last().span,
-                    .row_length = n / last().radix,
-                    .group_vectors = padding > 0 ? group_vectors : last().span,
-                    .padding = padding};
+    if (padding == 0) {
+        output_rows_ = OutputRows::without_padding(last().span, lanes);
+    } else {
+        output_rows_ = {.begin = 0,
+                        .end = last().span - 1,
+                        .row_length = n / last().radix,
+                        .group_vectors = group_vectors,
+                        .padding = padding};
+    }
 }
 
 template <RealElement R>

@@ -68,6 +68,10 @@ struct OutputRows {
     Index row_length;     // numbers from the start of one row to that of the next
     Index group_vectors;  // after so many vectors ...
     Index padding;        // ... it steps back by so many numbers
+
+    static constexpr OutputRows without_padding(Index span, Index lanes) {
+        return {.begin = 0, .end = span, .row_length = span * lanes, .group_vectors = span, .padding = 0};
+    }
 };
 
 // Makes `count` transforms. Number j takes in[j], in[j + count], ... and goes to work + places[j].
