@@ -23,58 +23,67 @@ enum Status : int32_t {
 inline void* fft_malloc(Index bytes) { return bytes > 0 ? serv_malloc_aligned32(bytes) : nullptr; }
 inline void fft_free(void* block) { serv_free_aligned32(block); }
 
+// The owner of a block of fft_malloc. It runs no destructor.
 struct Free {
     void operator()(const void* block) const { fft_free(const_cast<void*>(block)); }
 };
 template <class T>
 using Owned = std::unique_ptr<T, Free>;
 
-// Null when memory is short.
+// So many uninitialised elements; null when memory is short.
 template <class T>
 Owned<T[]> make_table(Index count) {
     return Owned<T[]>(static_cast<T*>(fft_malloc(count * sizeof(T))));
 }
 
-// body() if the arrays are there and have n >= 1 elements.
-Status checked(Index n, auto body, const auto*... arrays) {
+// What the operations below answer: whether the arrays are there, and then whether they have an element.
+template <class... T>
+Status check_arrays(Index n, const T*... arrays) {
     if ((... || !arrays)) return FFT_STATUS_NULL_POINTER;
-    if (n < 1) return FFT_STATUS_BAD_LENGTH;
-    body();
-    return FFT_STATUS_OK;
+    return n < 1 ? FFT_STATUS_BAD_LENGTH : FFT_STATUS_OK;
 }
 
 template <class T>
 Status zero_array(T* x, Index n) {
-    return checked(
-        n, [=] { std::memset(x, 0, n * sizeof(T)); }, x);
+    const Status status = check_arrays(n, x);
+    if (status == FFT_STATUS_OK) std::memset(x, 0, n * sizeof(T));
+    return status;
 }
 
 inline Status fft_copy_bytes(const void* from, void* to, Index n) {
-    return checked(
-        n, [=] { std::memcpy(to, from, n); }, from, to);
+    const Status status = check_arrays(n, from, to);
+    if (status == FFT_STATUS_OK) std::memcpy(to, from, n);
+    return status;
 }
 
 // A factor of one touches nothing, and one of zero writes +0 whatever was there.
 template <RealElement R>
 Status scale_array(R factor, R* x, Index n) {
     if (factor == 0) return zero_array(x, n);
-    return checked(
-        n,
-        [=] { for_each_vector<R>(factor == 1 ? 0 : n, [=](auto at) { at.store(x, at.load(x) * factor); }); },
-        x);
+    const Status status = check_arrays(n, x);
+    if (status == FFT_STATUS_OK && factor != 1)
+        for_each_vector<R>(n, [=](auto at) { at.store(x, at.load(x) * factor); });
+    return status;
 }
 
-// In these the result may replace an operand.
+// `to` may be `from`.
 template <ComplexElement C>
 Status copy_conjugates(const C* from, C* to, Index n) {
-    return checked(
-        n, [=] { for_each_vector<C>(n, [=](auto at) { at.store(to, conj(at.load(from))); }); }, from, to);
+    const Status status = check_arrays(n, from, to);
+    if (status == FFT_STATUS_OK) for_each_vector<C>(n, [=](auto at) { at.store(to, conj(at.load(from))); });
+    return status;
 }
+
+// to := a b, element by element; `to` may be a or b.
 template <ComplexElement C>
 Status multiply_arrays(const C* a, const C* b, C* to, Index n) {
-    return checked(
-        n, [=] { for_each_vector<C>(n, [=](auto at) { at.store(to, at.load(a) * at.load(b)); }); }, a, b, to);
+    const Status status = check_arrays(n, a, b, to);
+    if (status == FFT_STATUS_OK)
+        for_each_vector<C>(n, [=](auto at) { at.store(to, at.load(a) * at.load(b)); });
+    return status;
 }
+
+// b := a b
 template <ComplexElement C>
 Status multiply_into(const C* a, C* b, Index n) {
     return multiply_arrays(a, b, b, n);
@@ -82,6 +91,7 @@ Status multiply_into(const C* a, C* b, Index n) {
 
 inline Status fft_zero_bytes(void* x, Index n) { return zero_array(static_cast<char*>(x), n); }
 
+// The same under names that end in the letter of a precision, s or d.
 #define VTR_NAME_ARRAY_OPERATIONS(p, R)                                            \
     inline constexpr auto fft_zero_real_##p = zero_array<R>;                       \
     inline constexpr auto fft_zero_complex_##p = zero_array<Complex<R>>;           \

@@ -26,9 +26,21 @@ VTR_INLINE void add_weighted(Vec<Complex<R>>& sum, Vec<Complex<R>> value, Vec<R>
 }
 template <RealElement R>
 VTR_INLINE void add_weighted(Split<R>& sum, Split<R> value, Vec<R> weight) {
-    const Vec<R> loaded_once = in_register(weight);
-    accumulate(sum.re, value.re * loaded_once);
-    accumulate(sum.im, value.im * loaded_once);
+    accumulate(sum.re, value.re * weight);
+    accumulate(sum.im, value.im * weight);
+}
+
+// totals[i] += terms[0] weight(i) + terms[1] weight(i + 1). Two terms at a time share their weights; one at a
+// time would wait for its loads.
+template <class V, int Count, class Weight>
+VTR_INLINE void add_two_terms(V (&totals)[Count], const V* terms, Weight weight) {
+    const V first = in_register(terms[0]);
+    const V second = in_register(terms[1]);
+    unroll<Count + 1>([&]<int I>(Constant<I>) VTR_INLINE_LAMBDA {
+        const auto loaded_once = in_register(weight(I));
+        if constexpr (I > 0) add_weighted(totals[I - 1], second, loaded_once);
+        if constexpr (I < Count) add_weighted(totals[I], first, loaded_once);
+    });
 }
 
 // The values x(a) and x(p - a) share their cosines, and their sines but for the sign; so do the results:
@@ -60,6 +72,8 @@ VTR_INLINE void large_prime_butterfly(const Pass<R>& pass, Input input, Turn tur
         total = total + sums[j];
     }
     put(0, total);
+    sums[pairs] = V{};  // a partner for the last of an odd number of terms
+    differences[pairs] = V{};
 
     // The last round may go beyond the last pair. Since g^pairs is -1, it then forms the first ones again.
     for (Index k = 0; k < pairs; k += pairs_at_once) {
@@ -69,13 +83,12 @@ VTR_INLINE void large_prime_butterfly(const Pass<R>& pass, Input input, Turn tur
             cosine_sums[i] = first;
             sine_sums[i] = V{};
         });
-        for (Index j = 0; j < pairs; ++j) {
-            // If g++ sees that the next term uses the same weights, it keeps them and spills the sums.
+        for (Index j = 0; j < pairs; j += 2) {
+            // If g++ sees that the next terms use the same weights, it keeps them and spills the sums.
             const PrimeWeight<R>* weight = weights + opaque(j + k);
-            unroll<pairs_at_once>([&](int i) VTR_INLINE_LAMBDA {
-                add_weighted(cosine_sums[i], sums[j], weight[i].cosine);
-                add_weighted(sine_sums[i], differences[j], weight[i].sine);
-            });
+            add_two_terms(cosine_sums, sums + j, [=](int i) VTR_INLINE_LAMBDA { return weight[i].cosine; });
+            add_two_terms(sine_sums, differences + j,
+                          [=](int i) VTR_INLINE_LAMBDA { return weight[i].sine; });
         }
         unroll<pairs_at_once>([&](int i) VTR_INLINE_LAMBDA {
             const Index b = powers[k + i];

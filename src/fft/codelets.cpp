@@ -1,48 +1,62 @@
-// The tables of the codelets.
+// The tables of the codelets. Taking a codelet's address here is what has the compiler write it.
 #include "fft/codelets.hpp"
 
 namespace vtr::fft {
 namespace {
 
-// codelet(Constant<n>) for the lengths that every kind has.
-auto find_common(Index n, auto codelet) {
+// For the lengths that every kind of codelet has. CodeletOf is a function from Constant<n> to the codelet.
+template <class CodeletOf>
+auto find_common_codelet(Index n, CodeletOf codelet_of) -> decltype(codelet_of(Constant<1>{})) {
     static constexpr auto table =
-        values_of<longest_common_codelet>([](auto i) { return decltype(codelet){}(Constant<i + 1>{}); });
-    return n <= longest_common_codelet ? table[n - 1] : n == 32 ? codelet(Constant<32>{}) : nullptr;
+        values_of<longest_common_codelet>([]<int I>(Constant<I>) { return CodeletOf{}(Constant<I + 1>{}); });
+    if (n <= longest_common_codelet) return table[n - 1];
+    if (n == 32) return codelet_of(Constant<32>{});
+    return nullptr;
 }
 
-template <RealElement R, int Row, int N>
-void small_codelet(const R* in, R* out) {
-    if constexpr (Row < 2) {
-        complex_codelet<R, N>(reinterpret_cast<const Complex<R>*>(in), reinterpret_cast<Complex<R>*>(out), 1,
-                              Direction(Row));
+template <RealElement R, Direction Way, int N>
+void small_complex_codelet(const R* in, R* out) {
+    complex_codelet<R, N>(reinterpret_cast<const Complex<R>*>(in), reinterpret_cast<Complex<R>*>(out), 1,
+                          Way);
+}
+
+template <RealElement R, Direction Way, int N>
+void small_real_codelet(const R* in, R* out) {
+    if constexpr (Way == Direction::forward) {
+        real_forward_codelet<R, N>(in, out, 1, Layout::permuted);
     } else {
-        (Row == 2 ? real_forward_codelet<R, N> : real_backward_codelet<R, N>)(in, out, 1, Layout::permuted);
+        real_backward_codelet<R, N>(in, out, 1, Layout::permuted);
     }
 }
 
 template <RealElement R>
-constexpr SmallCodeletTable<R> small_codelet_table = values_of<4>([]<int Row>(Constant<Row>) {
-    return values_of<10>([](auto i) { return &small_codelet<R, Row, i + 1>; });
-});
+constexpr SmallCodeletTable<R> small_codelet_table = {
+    values_of<10>([]<int I>(Constant<I>) { return &small_complex_codelet<R, Direction::forward, I + 1>; }),
+    values_of<10>([]<int I>(Constant<I>) { return &small_complex_codelet<R, Direction::backward, I + 1>; }),
+    values_of<10>([]<int I>(Constant<I>) { return &small_real_codelet<R, Direction::forward, I + 1>; }),
+    values_of<10>([]<int I>(Constant<I>) { return &small_real_codelet<R, Direction::backward, I + 1>; }),
+};
 
 }  // namespace
 
 template <RealElement R>
 ComplexCodelet<R> find_complex_codelet(Index n) {
     if constexpr (std::same_as<R, double>) {
-        constexpr auto parts = values_of<4>([](auto part) { return &find_long_codelet<part>; });
-        if (n > longest_common_codelet && n <= longest_codelet)
-            return parts[(n - longest_common_codelet - 1) % 4](n);
+        if (n > longest_common_codelet && n <= longest_codelet) {
+            constexpr auto finders = values_of<long_codelet_parts>(
+                []<int Part>(Constant<Part>) { return &find_long_codelet<Part>; });
+            const Index part = (n - longest_common_codelet - 1) % long_codelet_parts;
+            return finders[part](n);
+        }
     }
-    return find_common(n, [](auto length) { return &complex_codelet<R, length>; });
+    return find_common_codelet(n, []<int N>(Constant<N>) { return &complex_codelet<R, N>; });
 }
 
 template <RealElement R>
 RealCodelet<R> find_real_codelet(Index n, Direction direction) {
     if (direction == Direction::forward)
-        return find_common(n, [](auto length) { return &real_forward_codelet<R, length>; });
-    return find_common(n, [](auto length) { return &real_backward_codelet<R, length>; });
+        return find_common_codelet(n, []<int N>(Constant<N>) { return &real_forward_codelet<R, N>; });
+    return find_common_codelet(n, []<int N>(Constant<N>) { return &real_backward_codelet<R, N>; });
 }
 
 constinit const SmallCodeletTable<float> fft_small_codelet_table_s = small_codelet_table<float>;

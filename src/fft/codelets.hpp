@@ -1,81 +1,63 @@
-// Whole transforms of one short length, from memory to memory. They take any address and read all of their
-// input before they write, so the two may overlap in any way. The scale is the last operation.
+// A *codelet* is a whole transform of one short length in straight-line code, from memory to memory. Codelets
+// take any address and read all of their input before they write, so the two may overlap in any way. The
+// scale is their last operation.
 #pragma once
 
 #include "common/vec.hpp"
 #include "fft/complex_array.hpp"
 #include "fft/generator.hpp"
+#include "fft/spectrum.hpp"
 
 namespace vtr::fft {
 
-// The turn of a transform on complex numbers that lie in a register as they do in memory.
+// The function that multiplies interleaved complex numbers by -i forward and by i backward. The two differ
+// only in a mask of signs, so one piece of code serves both directions.
 template <RealElement R>
 VTR_INLINE auto quarter_turn(Direction direction) {
     using V = Vec<Complex<R>>;
-    static constexpr R signs[] = {0.0, -0.0, 0.0, -0.0, 0.0};
-    return [mask = Vec<R>::load(signs + (direction == Direction::backward)).template as<Complex<R>>()](V x)
-               VTR_INLINE_LAMBDA { return flip_signs(swap_parts(x), mask); };
+    static constexpr R alternating_signs[] = {0.0, -0.0, 0.0, -0.0, 0.0};
+    const int start = direction == Direction::forward ? 0 : 1;
+    const V signs = Vec<R>::load(alternating_signs + start).template as<Complex<R>>();
+    return [signs](V x) VTR_INLINE_LAMBDA { return flip_signs(swap_parts(x), signs); };
 }
 
 template <RealElement R, int N, class Roots = NearestRoots>
 [[gnu::noinline]] void complex_codelet(const Complex<R>* in, Complex<R>* out, R scale, Direction direction) {
     using V = Vec<Complex<R>>;
-    Generator<V, R, Roots>::template transform<N>(
-        [=](int j) VTR_INLINE_LAMBDA { return in_register(V::template load<1>(in + j)); },
-        quarter_turn<R>(direction),
-        [=](int k, V value) VTR_INLINE_LAMBDA { (value * scale).template store<1>(out + k); });
+    const auto input = [=](int j) VTR_INLINE_LAMBDA { return in_register(V::template load<1>(in + j)); };
+    const auto put = [=](int k, V value) VTR_INLINE_LAMBDA { (value * scale).template store<1>(out + k); };
+    Generator<V, R, Roots>::template transform<N>(input, quarter_turn<R>(direction), put);
 }
-
-// Where the parts R(k) and I(k) of the spectrum of n reals lie. An odd n has no R(n / 2).
-enum class Layout {
-    permuted,  // R0, R(n/2), R1, I1, ...
-    packed,    // R0, R1, I1, ..., R(n/2)
-    ccs,       // R0, 0, R1, I1, ..., R(n/2), 0; the zeros are written and never read
-};
-
-struct Spectrum {
-    Index n;
-    Layout layout;
-
-    constexpr Index pairs() const { return (n - 1) / 2; }
-    constexpr Index first_pair() const {
-        return layout == Layout::ccs || (layout == Layout::permuted && n % 2 == 0) ? 2 : 1;
-    }
-    constexpr Index middle() const {
-        return layout == Layout::permuted ? 1 : layout == Layout::packed ? n - 1 : n;
-    }
-    constexpr Index size() const { return layout == Layout::ccs ? n / 2 * 2 + 2 : n; }
-
-    template <RealElement R>
-    VTR_INLINE void store_ends(R* out, R first, R middle_value) const {
-        store(out, first);
-        if (n % 2 == 0) store(out + middle(), middle_value);
-        if (layout == Layout::ccs) store(out + 1, 0);
-        if (layout == Layout::ccs && n % 2 == 0) store(out + n + 1, 0);
-    }
-};
 
 template <RealElement R, int N, class Roots = NearestRoots>
 [[gnu::noinline]] void real_forward_codelet(const R* in, R* out, R scale, Layout layout) {
+    const auto input = [=](int j) VTR_INLINE_LAMBDA { return load(in + j); };
+    const Sums<R, N> sums = Generator<R, R, Roots>::template sums<N>(input);
+
     const Spectrum spectrum{N, layout};
-    const auto all =
-        Generator<R, R, Roots>::template sums<N>([=](int j) VTR_INLINE_LAMBDA { return load(in + j); });
-    spectrum.store_ends(out, all.c[0] * scale, all.c[N / 2] * scale);
-    unroll<(N - 1) / 2>([&, pairs = out + spectrum.first_pair()](int p) VTR_INLINE_LAMBDA {
-        store(pairs + 2 * p, all.c[p + 1] * scale), store(pairs + 2 * p + 1, (0 - all.s[p + 1]) * scale);
+    spectrum.store_ends(out, sums.c[0] * scale, sums.c[N / 2] * scale);
+    R* pairs = out + spectrum.first_pair();
+    unroll_from<1, (N - 1) / 2>([&](int k) VTR_INLINE_LAMBDA {
+        R* pair = pairs + 2 * (k - 1);
+        store(pair, sums.c[k] * scale);
+        store(pair + 1, (0 - sums.s[k]) * scale);  // a sum of zero gives +0, which -S would not
     });
 }
 
-// R - I is the Hartley transform of the signal.
+// Re X - Im X is the Hartley transform of the signal, which is its own inverse.
 template <RealElement R, int N, class Roots = NearestRoots>
 [[gnu::noinline]] void real_backward_codelet(const R* in, R* out, R scale, Layout layout) {
     const Spectrum spectrum{N, layout};
-    const auto all = Generator<R, R, Roots>::template sums<N>([&](int k) VTR_INLINE_LAMBDA {
-        if (2 * k % N == 0) return load(in + (k == 0 ? 0 : spectrum.middle()));
+    const auto hartley = [&](int k) VTR_INLINE_LAMBDA {
+        if (k == 0) return load(in);
+        if (2 * k == N) return load(in + spectrum.middle());
         const R* pair = in + spectrum.first_pair() + 2 * (std::min(k, N - k) - 1);
-        return 2 * k < N ? load(pair) - load(pair + 1) : load(pair) + load(pair + 1);
-    });
-    unroll<N>([&](int j) VTR_INLINE_LAMBDA { store(out + j, all.hartley(j) * scale); });
+        const R re = load(pair);
+        const R im = load(pair + 1);
+        return 2 * k < N ? re - im : re + im;
+    };
+    const Sums<R, N> sums = Generator<R, R, Roots>::template sums<N>(hartley);
+    unroll<N>([&](int j) VTR_INLINE_LAMBDA { store(out + j, sums.hartley(j) * scale); });
 }
 
 template <RealElement R>
@@ -83,23 +65,27 @@ using ComplexCodelet = void (*)(const Complex<R>* in, Complex<R>* out, R scale, 
 template <RealElement R>
 using RealCodelet = void (*)(const R* in, R* out, R scale, Layout layout);
 
-// Every length up to this one has codelets of each kind, and 32 has too. Complex doubles have all to 64.
-inline constexpr int longest_common_codelet = 16, longest_codelet = 64;
+// Every length up to this one has codelets of each kind, and 32 has too.
+inline constexpr int longest_common_codelet = 16;
+// Complex doubles have one for every length up to this.
+inline constexpr int longest_codelet = 64;
 
-// Null for a length that has none.
+// For n >= 1; null for a length that has none.
 template <RealElement R>
 ComplexCodelet<R> find_complex_codelet(Index n);
 template <RealElement R>
 RealCodelet<R> find_real_codelet(Index n, Direction direction);
 
-// Unscaled, for the lengths 1 to 10: complex forward, complex backward, real forward, real backward. The
-// spectrum of reals is permuted.
+// Unscaled transforms of the lengths 1 to 10, as table[kind][n - 1]. The kinds are complex forward, complex
+// backward, real forward and real backward. The spectrum of reals is permuted.
 template <RealElement R>
 using SmallCodeletTable = std::array<std::array<void (*)(const R* in, R* out), 10>, 4>;
 extern const SmallCodeletTable<float> fft_small_codelet_table_s;
 extern const SmallCodeletTable<double> fft_small_codelet_table_d;
 
-// Every fourth length from 17 + Part on. Each part has a file of its own, so that they compile side by side.
+// The codelets that only complex doubles have are dealt out to some files in turn, so that they compile side
+// by side. This one finds those of one file.
+inline constexpr int long_codelet_parts = 4;
 template <int Part>
 ComplexCodelet<double> find_long_codelet(Index n);
 

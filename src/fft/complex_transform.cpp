@@ -1,76 +1,50 @@
 // A complex transform is a codelet if it is short, passes if its factors are small, and else a convolution.
+// This file makes that choice and holds the convolution.
 #include <bit>
 
+#include "fft/factors.hpp"
 #include "fft/root_table.hpp"
 #include "fft/transforms.hpp"
 
 namespace vtr::fft {
 namespace {
 
+// The longest codelet of each precision spills too many registers, and those of 47 and 59 have one
+// convolution inside another.
 template <RealElement R>
-struct Limits {
-    static constexpr bool in_double = sizeof(R) == 8;
-    static constexpr Index largest_divisor = in_double ? 90 : 50;
-    static constexpr Index convolved_below = Index{1} << (in_double ? 25 : 26);
-    static constexpr Index scrambled_above = in_double ? 5000 : 2000;
-
-    static constexpr Index largest_last_factor(Index n) {
-        return n % (in_double ? 2 : 4) == 0 ? largest_radix : largest_divisor;
-    }
-};
-
-template <RealElement R>
-Factors factorise(Index n) {
-    Factors factors;
-    Index rest = n;
-    const auto take = [&](Index factor) { factors.values[factors.count++] = factor, rest /= factor; };
-    if (std::countr_zero(size_t(n)) % 2) take(2);
-    while (rest % 4 == 0) take(4);
-    for (Index d = 3; d * d <= rest; d += 2) {
-        if (d > Limits<R>::largest_divisor) return {};
-        while (rest % d == 0 && d * d <= rest) take(d);
-    }
-    if (factors.count == 0 || rest > Limits<R>::largest_last_factor(n)) return {};
-    if (rest > 1) take(rest);
-    return factors;
+bool passes_beat_codelet(Index n) {
+    constexpr Index longest = std::same_as<R, double> ? longest_codelet : 32;
+    return n == longest || n == 47 || n == 59;
 }
 
-// The shortest length from `least` on that is a power of two times a small odd number.
+// The shortest length from `least` on that is a power of two, or 16 or more times a small odd number.
 Index convenient_length(Index least) {
     Index best = std::bit_ceil(size_t(least));
-    for (const Index odd : {3, 5, 7, 9, 15})
-        best =
-            std::min<Index>(best, odd * std::bit_ceil(size_t(std::max<Index>((least + odd - 1) / odd, 16))));
-    return best;
-}
-
-// body(place, frequency) for all places of a scrambled spectrum, in order.
-void for_each_place(const Factors& factors, int digit, Index& place, Index frequency, Index weight,
-                    auto body) {
-    for (Index d = 0; d < factors.values[digit]; ++d, frequency += weight) {
-        if (digit == 0) {
-            body(place++, frequency);
-        } else {
-            for_each_place(factors, digit - 1, place, frequency, weight * factors.values[digit], body);
-        }
+    for (const Index odd : {3, 5, 7, 9, 15}) {
+        const Index least_factor = std::max<Index>((least + odd - 1) / odd, 16);
+        const Index power_of_two = std::bit_ceil(size_t(least_factor));
+        best = std::min(best, odd * power_of_two);
     }
+    return best;
 }
 
 }  // namespace
 
 template <RealElement R>
 bool ComplexTransform<R>::is_too_long(Index n) {
-    return n >= Limits<R>::convolved_below && factorise<R>(n).count == 0;
+    return n >= LengthLimits<R>::convolved_below && factorise<R>(n).empty();
 }
 
 template <RealElement R>
 Status ComplexTransform<R>::prepare(Index n) {
     n_ = n;
-    // The longest codelet of each precision spills so many registers that two passes beat it.
-    if (n < (std::same_as<R, double> ? 64 : 32)) codelet_ = find_complex_codelet<R>(n);
+    if (!passes_beat_codelet<R>(n)) codelet_ = find_complex_codelet<R>(n);
     if (codelet_) return FFT_STATUS_OK;
-    if (n <= Limits<R>::largest_divisor || factorise<R>(n).count > 0) return prepare_passes(n);
-    return is_too_long(n) ? FFT_STATUS_BAD_LENGTH : prepare_convolution();
+
+    const bool has_small_factors = n <= LengthLimits<R>::largest_divisor || !factorise<R>(n).empty();
+    if (has_small_factors) return prepare_passes(n);
+    if (is_too_long(n)) return FFT_STATUS_BAD_LENGTH;
+    return prepare_convolution();
 }
 
 template <RealElement R>
@@ -82,19 +56,25 @@ Status ComplexTransform<R>::prepare_passes(Index length) {
     return FFT_STATUS_OK;
 }
 
-// Since 2 j k = j^2 + k^2 - (k - j)^2, the transform is a convolution with the chirp exp(i pi j^2 / n)
-// between two products with its conjugate (Bluestein). A cyclic convolution of any length from 2 n - 1 on
-// will do.
+// Since 2 j k = j^2 + k^2 - (k - j)^2, with the chirp c(j) = exp(-i pi j^2 / n) the transform is
+//
+//     X(k) = c(k) sum of (x(j) c(j)) conj c(k - j),
+//
+// a convolution between two products (Bluestein). A cyclic one of any length m from 2 n - 1 on will do.
 template <RealElement R>
 Status ComplexTransform<R>::prepare_convolution() {
-    const Index m = convolution_length_ = convenient_length(2 * n_ - 1);
-    if (prepare_passes(m) != FFT_STATUS_OK) return FFT_STATUS_NO_MEMORY;
-    chirp_ = make_table<C>(n_), filter_ = make_table<C>(m);
-    const auto work = make_table<std::byte>(work_bytes_);
+    const Index m = convenient_length(2 * n_ - 1);
+    convolution_length_ = m;
+    if (const Status status = prepare_passes(m); status != FFT_STATUS_OK) return status;
+    work_bytes_ = m * sizeof(C) + passes_->work_bytes();
+
+    chirp_ = make_table<C>(n_);
+    filter_ = make_table<C>(m);
+    const auto work = make_table<std::byte>(passes_->work_bytes());
     const auto root_memory = make_table<std::byte>(RootTable::bytes(2 * n_));
     if (!chirp_ || !filter_ || !work || !root_memory) return FFT_STATUS_NO_MEMORY;
-    work_bytes_ += m * sizeof(C);
 
+    // The filter also takes the 1 / m of the way back. Its negative indices lie at the end.
     zero_array(filter_.get(), m);
     const RootTable roots(2 * n_, root_memory.get());
     Index square = 0;  // j^2 modulo 2 n
@@ -115,15 +95,19 @@ void ComplexTransform<R>::convolve(ComplexArray<const R> in, ComplexArray<R> out
                                    R scale, void* work) const {
     const Index m = convolution_length_;
     C* signal = static_cast<C*>(work);
-    in = in.facing(direction), out = out.facing(direction);
-    for (Index j = 0; j < n_; ++j) signal[j] = in[j] * chirp_[j];
+    void* work_of_passes = signal + m;
+    const ComplexArray<const R> source = in.facing(direction);
+    const ComplexArray<R> target = out.facing(direction);
+
+    for (Index j = 0; j < n_; ++j) signal[j] = source[j] * chirp_[j];
     zero_array(signal + n_, m - n_);
-    passes_->run(signal, signal, Direction::forward, signal + m);
+    passes_->run(signal, signal, Direction::forward, work_of_passes);
     multiply_into(filter_.get(), signal, m);
-    passes_->run(signal, signal, Direction::backward, signal + m);
-    for (Index k = 0; k < n_; ++k) out.set(k, (signal[k] * chirp_[k]) * scale);
+    passes_->run(signal, signal, Direction::backward, work_of_passes);
+    for (Index k = 0; k < n_; ++k) target.set(k, (signal[k] * chirp_[k]) * scale);
 }
 
+// Codelets only know interleaved numbers.
 template <RealElement R>
 void ComplexTransform<R>::run_codelet_on_parts(ComplexArray<const R> in, ComplexArray<R> out,
                                                Direction direction, R scale) const {
@@ -135,37 +119,15 @@ void ComplexTransform<R>::run_codelet_on_parts(ComplexArray<const R> in, Complex
 
 template <RealElement R>
 void ComplexTransform<R>::scale_result(ComplexArray<R> out, R scale) const {
-    scale_array(scale, out.re, n_ * out.step);
-    if (!out.interleaved()) scale_array(scale, out.im, n_);
-}
-
-template <RealElement R>
-Status ScrambledTransform<R>::prepare(Index n) {
-    n_ = n;
-    if (n > Limits<R>::scrambled_above && !std::has_single_bit(size_t(n))) factors_ = factorise<R>(n);
-    return ordered_.prepare(n);
-}
-
-template <RealElement R>
-void ScrambledTransform<R>::run(const C* in, C* out, Direction direction, R scale, void* work) const {
-    if (factors_.count == 0) return ordered_.run(in, out, direction, scale, work);
-    C* spectrum = static_cast<C*>(work);
-    void* rest = static_cast<std::byte*>(work) + ordered_bytes();
-    Index place = 0;
-    if (direction == Direction::forward) {
-        ordered_.run(in, spectrum, direction, scale, rest);
-        for_each_place(factors_, factors_.count - 1, place, 0, 1,
-                       [=](Index p, Index k) { store(out + p, spectrum[k]); });
+    if (out.interleaved()) {
+        scale_array(scale, out.re, 2 * n_);
     } else {
-        for_each_place(factors_, factors_.count - 1, place, 0, 1,
-                       [=](Index p, Index k) { spectrum[k] = load(in + p); });
-        ordered_.run(spectrum, out, direction, scale, rest);
+        scale_array(scale, out.re, n_);
+        scale_array(scale, out.im, n_);
     }
 }
 
-#define INSTANTIATE(p, R)               \
-    template class ComplexTransform<R>; \
-    template class ScrambledTransform<R>;
-VTR_FOR_REAL_PRECISIONS(INSTANTIATE)
+template class ComplexTransform<float>;
+template class ComplexTransform<double>;
 
 }  // namespace vtr::fft

@@ -1,5 +1,10 @@
-// The one-dimensional transforms as other families call them. A spec is made for one length, kind of data and
-// scaling, and is then only read. The forward transform has exp(-2 pi i j k / n).
+// The one-dimensional transforms as other families call them. A *spec* is made for one length, kind of data
+// and scaling, and is then only read. The forward transform has exp(-2 pi i j k / n).
+//
+//     Spec* spec;
+//     if (fft_dft_spec_create_complex_d(&spec, 1000, FFT_SCALE_BACKWARD, 0) != FFT_STATUS_OK) ...
+//     fft_dft_forward_complex_d(x, y, spec, nullptr);
+//     fft_dft_spec_free_complex_d(spec);
 //
 // A transform tests its spec, the spec's kind and its arrays in this order. Its output may be its input. Its
 // work area has the size that the spec tells, at any address; for a null one it takes memory, and fails
@@ -21,13 +26,17 @@ enum Scaling : int32_t {
     FFT_SCALE_NONE = 8
 };
 
+// Interleaved complex numbers, complex numbers in two arrays, reals, and interleaved complex numbers whose
+// spectrum may have any order.
 enum class Data { complex, split, real, scrambled };
 
+// What every spec starts with: a code for the operations that may be applied to it.
 struct Spec {
     uint32_t kind;
 };
 
-// The operations on the specs of one kind. Those ByOrder are made for 2^order values.
+// The operations on the specs of one kind. The `size` of a spec is its length n; if ByOrder, it is the order,
+// and n is 2^order.
 template <RealElement R, Data D, bool ByOrder>
 class Specs {
 public:
@@ -35,25 +44,16 @@ public:
 
     // *spec is written on success only. The mode is a hint, and no transform takes one.
     static Status create(Spec** spec, int32_t size, int32_t scaling, int32_t /* mode */) {
-        constexpr int highest_order = (in_double ? 27 : 28) + (D == Data::real);
         if (ByOrder && (size < 0 || size > 30)) return FFT_STATUS_BAD_ORDER;
         if (!spec) return FFT_STATUS_NULL_POINTER;
         const Index n = ByOrder ? Index{1} << size : size;
         if (n < 1) return FFT_STATUS_BAD_LENGTH;
+
         void* memory = fft_malloc(sizeof(Record));
         if (!memory) return FFT_STATUS_NO_MEMORY;
-
-        auto* record = new (memory)
-            Record{{kind},
-                   {scale_for(FFT_SCALE_FORWARD, scaling, n), scale_for(FFT_SCALE_BACKWARD, scaling, n)},
-                   {}};
-        const bool is_power = std::has_single_bit(size_t(n));
-        const Status status = uint32_t(scaling) > FFT_SCALE_NONE || !std::has_single_bit(uint32_t(scaling))
-                                  ? FFT_STATUS_BAD_FLAG
-                              : is_power && n > Index{1} << highest_order ? FFT_STATUS_BAD_ORDER
-                              : !is_power && n >= Index{1} << (in_double ? 26 : 27)
-                                  ? FFT_STATUS_BAD_LENGTH
-                                  : record->transform.prepare(n);
+        auto* record = new (memory) Record;
+        record->kind = kind_code();
+        const Status status = prepare(*record, n, scaling);
         if (status == FFT_STATUS_OK) {
             *spec = record;
         } else {
@@ -62,15 +62,17 @@ public:
         return status;
     }
 
+    // The bytes of a work area, which are 0 if the transform needs none.
     static Status get_buffer_size(const Spec* spec, Index* bytes) {
-        if (const Status status = bytes ? check(spec) : FFT_STATUS_NULL_POINTER) return status;
+        if (!bytes) return FFT_STATUS_NULL_POINTER;
+        if (const Status status = check(spec); status != FFT_STATUS_OK) return status;
         const size_t needed = static_cast<const Record*>(spec)->transform.work_bytes();
         *bytes = needed > 0 ? needed + work_alignment : 0;
         return FFT_STATUS_OK;
     }
 
     static Status free(Spec* spec) {
-        if (const Status status = check(spec)) return status;
+        if (const Status status = check(spec); status != FFT_STATUS_OK) return status;
         static_cast<Record*>(spec)->~Record();
         fft_free(spec);
         return FFT_STATUS_OK;
@@ -78,90 +80,152 @@ public:
 
     template <Direction Way>
     static Status run_complex(const C* in, C* out, const Spec* spec, void* work) {
-        return run<Way>(spec, in && out, work, [=](auto& transform, R scale, void* area) {
-            transform.run(in, out, Way, scale, area);
-        });
+        const bool has_arrays = in && out;
+        return check_and_run<Way>(spec, has_arrays, work,
+                                  [=](const Transform& transform, R scale, void* area) {
+                                      transform.run(in, out, Way, scale, area);
+                                  });
     }
 
     template <Direction Way>
     static Status run_split(const R* re_in, const R* im_in, R* re_out, R* im_out, const Spec* spec,
                             void* work) {
-        return run<Way>(spec, re_in && im_in && re_out && im_out, work,
-                        [=](auto& transform, R scale, void* area) {
-                            transform.run({re_in, im_in}, {re_out, im_out}, Way, scale, area);
-                        });
+        const bool has_arrays = re_in && im_in && re_out && im_out;
+        return check_and_run<Way>(spec, has_arrays, work,
+                                  [=](const Transform& transform, R scale, void* area) {
+                                      transform.run({re_in, im_in}, {re_out, im_out}, Way, scale, area);
+                                  });
     }
 
     template <Direction Way, Layout L>
     static Status run_real(const R* in, R* out, const Spec* spec, void* work) {
-        return run<Way>(spec, in && out, work, [=](auto& transform, R scale, void* area) {
-            transform.run(in, out, Way, L, scale, area);
-        });
+        const bool has_arrays = in && out;
+        return check_and_run<Way>(spec, has_arrays, work,
+                                  [=](const Transform& transform, R scale, void* area) {
+                                      transform.run(in, out, Way, L, scale, area);
+                                  });
     }
 
 private:
-    static constexpr bool in_double = sizeof(R) == 8;
+    static constexpr bool in_double = std::same_as<R, double>;
     static constexpr size_t work_alignment = 32;
-    // The scrambled kinds are the texts "JAMC" and "KAMC".
-    static constexpr uint32_t kind =
-        D == Data::scrambled ? 0x434D414A + in_double : (ByOrder ? 4 : 13) + 3 * in_double + int(D);
+
+    using TransformOfComplex =
+        std::conditional_t<D == Data::scrambled, ScrambledTransform<R>, ComplexTransform<R>>;
+    using Transform = std::conditional_t<D == Data::real, RealTransform<R>, TransformOfComplex>;
 
     struct Record : Spec {
-        R scales[2];
-        std::conditional_t<
-            D == Data::real, RealTransform<R>,
-            std::conditional_t<D == Data::scrambled, ScrambledTransform<R>, ComplexTransform<R>>>
-            transform;
+        R forward_scale;
+        R backward_scale;
+        Transform transform;
     };
 
-    static R scale_for(Scaling own, int32_t scaling, Index n) {
-        return scaling == own ? 1 / R(n) : scaling == FFT_SCALE_SQRT ? R(1 / std::sqrt(double(n))) : 1;
+    // clang-format off
+    //                  complex   split   real   scrambled
+    //   by order   s      4        5       6
+    //              d      7        8       9
+    //   by length  s     13       14      15     "JAMC"
+    //              d     16       17      18     "KAMC"
+    // clang-format on
+    static constexpr uint32_t kind_code() {
+        if (D == Data::scrambled) return in_double ? 0x434D414B : 0x434D414A;
+        const uint32_t of_single_complex = ByOrder ? 4 : 13;
+        return of_single_complex + (in_double ? 3 : 0) + uint32_t(D);
     }
 
     static Status check(const Spec* spec) {
-        return !spec ? FFT_STATUS_NULL_POINTER : spec->kind != kind ? FFT_STATUS_WRONG_KIND : FFT_STATUS_OK;
+        if (!spec) return FFT_STATUS_NULL_POINTER;
+        return spec->kind == kind_code() ? FFT_STATUS_OK : FFT_STATUS_WRONG_KIND;
     }
 
-    template <Direction Way>
-    VTR_INLINE static Status run(const Spec* spec, bool has_arrays, void* work, auto body) {
-        if (const Status status = check(spec)) return status;
-        if (!has_arrays) return FFT_STATUS_NULL_POINTER;
-        const auto& record = *static_cast<const Record*>(spec);
-        Owned<std::byte[]> own;
-        if (const size_t bytes = work ? 0 : record.transform.work_bytes(); bytes > 0) {
-            if (!(own = make_table<std::byte>(bytes))) return FFT_STATUS_NO_MEMORY;
-            work = own.get();
+    static Status check_length(Index n) {
+        if (std::has_single_bit(size_t(n))) {
+            const Index longest_complex = Index{1} << (in_double ? 27 : 28);
+            const Index longest = D == Data::real ? 2 * longest_complex : longest_complex;
+            return n <= longest ? FFT_STATUS_OK : FFT_STATUS_BAD_ORDER;
         }
-        body(record.transform, record.scales[int(Way)], align_up(work, work_alignment));
+        const Index too_long = Index{1} << (in_double ? 26 : 27);
+        return n < too_long ? FFT_STATUS_OK : FFT_STATUS_BAD_LENGTH;
+    }
+
+    static Status prepare(Record& record, Index n, int32_t scaling) {
+        record.forward_scale = 1;
+        record.backward_scale = 1;
+        switch (scaling) {
+        case FFT_SCALE_FORWARD: record.forward_scale = 1 / R(n); break;
+        case FFT_SCALE_BACKWARD: record.backward_scale = 1 / R(n); break;
+        case FFT_SCALE_SQRT:
+            record.forward_scale = record.backward_scale = R(1 / std::sqrt(double(n)));
+            break;
+        case FFT_SCALE_NONE: break;
+        default: return FFT_STATUS_BAD_FLAG;
+        }
+        if (const Status status = check_length(n); status != FFT_STATUS_OK) return status;
+        return record.transform.prepare(n);
+    }
+
+    // run(transform, scale, aligned work area), if all is in order.
+    template <Direction Way, class Run>
+    VTR_INLINE static Status check_and_run(const Spec* spec, bool has_arrays, void* work, Run run) {
+        if (const Status status = check(spec); status != FFT_STATUS_OK) return status;
+        if (!has_arrays) return FFT_STATUS_NULL_POINTER;
+        const Record& record = *static_cast<const Record*>(spec);
+
+        Owned<std::byte[]> own_work;
+        if (!work && record.transform.work_bytes() > 0) {
+            own_work = make_table<std::byte>(record.transform.work_bytes());
+            if (!own_work) return FFT_STATUS_NO_MEMORY;
+            work = own_work.get();
+        }
+        const R scale = Way == Direction::forward ? record.forward_scale : record.backward_scale;
+        run(record.transform, scale, align_up(work, work_alignment));
         return FFT_STATUS_OK;
     }
 };
 
-// fft_dft_spec_create_complex_d, fft_dft_forward_real_ccs_s, fft_spec_free_split_d, fft_backward_complex_s,
-// ...
-#define VTR_NAME_LIFE(prefix, name, ...)                                                      \
-    inline constexpr auto prefix##spec_create_##name = __VA_ARGS__::create;                   \
-    inline constexpr auto prefix##spec_get_buffer_size_##name = __VA_ARGS__::get_buffer_size; \
-    inline constexpr auto prefix##spec_free_##name = __VA_ARGS__::free;
-#define VTR_NAME_RUNS(prefix, name, R, data, by_order, run, ...)                            \
-    inline constexpr auto prefix##forward_##name =                                          \
-        Specs<R, Data::data, by_order>::run<Direction::forward __VA_OPT__(, ) __VA_ARGS__>; \
-    inline constexpr auto prefix##backward_##name =                                         \
-        Specs<R, Data::data, by_order>::run<Direction::backward __VA_OPT__(, ) __VA_ARGS__>;
-#define VTR_NAME_KIND(prefix, name, R, data, by_order, ...)     \
-    VTR_NAME_LIFE(prefix, name, Specs<R, Data::data, by_order>) \
-    VTR_NAME_RUNS(prefix, name, R, data, by_order, __VA_ARGS__)
-#define VTR_NAME_SPECS(p, R)                                                           \
-    VTR_NAME_KIND(fft_, complex_##p, R, complex, true, run_complex)                    \
-    VTR_NAME_KIND(fft_, split_##p, R, split, true, run_split)                          \
-    VTR_NAME_KIND(fft_, real_##p, R, real, true, run_real, Layout::permuted)           \
-    VTR_NAME_KIND(fft_dft_, complex_##p, R, complex, false, run_complex)               \
-    VTR_NAME_KIND(fft_dft_, complex_scrambled_##p, R, scrambled, false, run_complex)   \
-    VTR_NAME_KIND(fft_dft_, split_##p, R, split, false, run_split)                     \
-    VTR_NAME_LIFE(fft_dft_, real_##p, Specs<R, Data::real, false>)                     \
-    VTR_NAME_RUNS(fft_dft_, real_perm_##p, R, real, false, run_real, Layout::permuted) \
-    VTR_NAME_RUNS(fft_dft_, real_packed_##p, R, real, false, run_real, Layout::packed) \
-    VTR_NAME_RUNS(fft_dft_, real_ccs_##p, R, real, false, run_real, Layout::ccs)
+// The names of these operations. Those of specs by order begin with fft_, those of specs by length with
+// fft_dft_, and each ends in the letter of its precision, s or d:
+//
+// clang-format off
+//     fft_       spec_create_  spec_get_buffer_size_  spec_free_     complex  split  real
+//     fft_       forward_  backward_                                 complex  split  real (permuted)
+//     fft_dft_   spec_create_  spec_get_buffer_size_  spec_free_     complex  complex_scrambled  split  real
+//     fft_dft_   forward_  backward_                                 complex  complex_scrambled  split
+//                                                                    real_perm  real_packed  real_ccs
+// clang-format on
+template <RealElement R, Data D>
+using SpecsByOrder = Specs<R, D, true>;
+template <RealElement R, Data D>
+using SpecsByLength = Specs<R, D, false>;
+
+#define VTR_NAME_SPEC_OPERATIONS(prefix, name, Kind, R, data)                                         \
+    inline constexpr auto prefix##spec_create_##name = Kind<R, Data::data>::create;                   \
+    inline constexpr auto prefix##spec_get_buffer_size_##name = Kind<R, Data::data>::get_buffer_size; \
+    inline constexpr auto prefix##spec_free_##name = Kind<R, Data::data>::free;
+
+#define VTR_NAME_COMPLEX_KIND(prefix, name, Kind, R, data, run)                                  \
+    VTR_NAME_SPEC_OPERATIONS(prefix, name, Kind, R, data)                                        \
+    inline constexpr auto prefix##forward_##name = Kind<R, Data::data>::run<Direction::forward>; \
+    inline constexpr auto prefix##backward_##name = Kind<R, Data::data>::run<Direction::backward>;
+
+#define VTR_NAME_REAL_TRANSFORMS(prefix, name, Kind, R, layout)    \
+    inline constexpr auto prefix##forward_##name =                 \
+        Kind<R, Data::real>::run_real<Direction::forward, layout>; \
+    inline constexpr auto prefix##backward_##name =                \
+        Kind<R, Data::real>::run_real<Direction::backward, layout>;
+
+#define VTR_NAME_SPECS(p, R)                                                                         \
+    VTR_NAME_COMPLEX_KIND(fft_, complex_##p, SpecsByOrder, R, complex, run_complex)                  \
+    VTR_NAME_COMPLEX_KIND(fft_, split_##p, SpecsByOrder, R, split, run_split)                        \
+    VTR_NAME_SPEC_OPERATIONS(fft_, real_##p, SpecsByOrder, R, real)                                  \
+    VTR_NAME_REAL_TRANSFORMS(fft_, real_##p, SpecsByOrder, R, Layout::permuted)                      \
+    VTR_NAME_COMPLEX_KIND(fft_dft_, complex_##p, SpecsByLength, R, complex, run_complex)             \
+    VTR_NAME_COMPLEX_KIND(fft_dft_, complex_scrambled_##p, SpecsByLength, R, scrambled, run_complex) \
+    VTR_NAME_COMPLEX_KIND(fft_dft_, split_##p, SpecsByLength, R, split, run_split)                   \
+    VTR_NAME_SPEC_OPERATIONS(fft_dft_, real_##p, SpecsByLength, R, real)                             \
+    VTR_NAME_REAL_TRANSFORMS(fft_dft_, real_perm_##p, SpecsByLength, R, Layout::permuted)            \
+    VTR_NAME_REAL_TRANSFORMS(fft_dft_, real_packed_##p, SpecsByLength, R, Layout::packed)            \
+    VTR_NAME_REAL_TRANSFORMS(fft_dft_, real_ccs_##p, SpecsByLength, R, Layout::ccs)
 VTR_FOR_REAL_PRECISIONS(VTR_NAME_SPECS)
 
 }  // namespace vtr::fft

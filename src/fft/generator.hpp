@@ -14,16 +14,24 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
+#include <numeric>
 
 #include "fft/integers.hpp"
 #include "fft/roots.hpp"
 
 namespace vtr::fft {
 
+// body(Constant<First>), ..., body(Constant<Last>); nothing if Last is First - 1.
+template <int First, int Last, class Body>
+VTR_INLINE void unroll_from(Body&& body) {
+    unroll<Last - First + 1>([&]<int I>(Constant<I>) VTR_INLINE_LAMBDA { body(Constant<First + I>{}); });
+}
+
+// C(k) and S(k) of N values of type V.
 template <class V, int N>
 struct Sums {
-    V c[N / 2 + 1], s[N / 2 + 1];
+    V c[N / 2 + 1];
+    V s[N / 2 + 1];
 
     // S(0) and S(N / 2) are zero and are never formed.
     static constexpr bool has_sine(int k) { return 2 * k % N != 0; }
@@ -33,48 +41,51 @@ struct Sums {
     VTR_INLINE V sine(int k) const { return 2 * k < N ? s[k] : -s[N - k]; }
     VTR_INLINE void set(int k, V cosine_sum) { c[std::min(k, N - k)] = cosine_sum; }
     VTR_INLINE void set(int k, V cosine_sum, V sine_sum) {
-        set(k, cosine_sum), s[std::min(k, N - k)] = 2 * k < N ? sine_sum : -sine_sum;
+        set(k, cosine_sum);
+        s[std::min(k, N - k)] = 2 * k < N ? sine_sum : -sine_sum;
     }
 
     // The sum with the weights cos + sin: Hartley's transform, which is its own inverse.
     VTR_INLINE V hartley(int k) const { return has_sine(k) ? cosine(k) + sine(k) : cosine(k); }
 };
 
-// For values of type V whose parts are of type R.
+// For values of type V whose parts are of type R. x(j) answers value j.
 template <class V, class R, class Roots = NearestRoots>
 class Generator {
 public:
-    template <int N>
-    VTR_INLINE static Sums<V, N> sums(auto x) {
+    template <int N, class Input>
+    VTR_INLINE static Sums<V, N> sums(Input x) {
+        constexpr int p = smallest_prime_factor(N);
         if constexpr (N == 1) {
-            return {{x(0)}, {}};
+            return {.c = {x(0)}, .s = {}};
         } else if constexpr (N == 2) {
-            const V first = x(0), second = x(1);
-            return {{first + second, first - second}, {}};
-        } else if constexpr (constexpr int p = smallest_prime_factor(N); p == N) {
-            if constexpr (N < 13)
-                return by_pairs<N>(x);
-            else
-                return by_convolution<N>(x);
-        } else if constexpr (power_in(N, p) < N) {
-            return by_factors<power_in(N, p), N / power_in(N, p), false>(x);
+            const V first = x(0);
+            const V second = x(1);
+            return {.c = {first + second, first - second}, .s = {}};
+        } else if constexpr (N == p && N < 13) {
+            return by_pairs<N>(x);
+        } else if constexpr (N == p) {
+            return by_convolution<N>(x);
+        } else if constexpr (constexpr int power = power_in(N, p); power < N) {
+            return by_factors<power, N / power>(x);
         } else if constexpr (p == 2) {
-            return by_factors<N / 2, 2, true>(x);
+            return by_factors<N / 2, 2>(x);
         } else {
-            return by_factors<p, N / p, true>(x);
+            return by_factors<p, N / p>(x);
         }
     }
 
     // put(k, X(k)) for complex values, after all have been read. turn(v) is -i v forward and i v backward.
-    template <int N>
-    VTR_INLINE static void transform(auto x, auto turn, auto put) {
+    template <int N, class Input, class Turn, class Put>
+    VTR_INLINE static void transform(Input x, Turn turn, Put put) {
         const Sums<V, N> all = sums<N>(x);
-        unroll<N / 2 + 1>([&](auto k) VTR_INLINE_LAMBDA {
-            if constexpr (Sums<V, N>::has_sine(k)) {
-                const V turned = turn(all.s[k]);
-                put(k, all.c[k] + turned), put(N - k, all.c[k] - turned);
+        unroll<N / 2 + 1>([&]<int K>(Constant<K> k) VTR_INLINE_LAMBDA {
+            if constexpr (Sums<V, N>::has_sine(K)) {
+                const V turned = turn(all.s[K]);
+                put(k, all.c[K] + turned);
+                put(N - K, all.c[K] - turned);
             } else {
-                put(k, all.c[k]);
+                put(k, all.c[K]);
             }
         });
     }
@@ -86,146 +97,192 @@ private:
     // (c + i s) exp(2 pi i K / N), for an angle inside the first half turn.
     template <int K, int N>
     VTR_INLINE static void rotate(V& c, V& s) {
-        constexpr R cosine = root<K, N>.cosine, sine = root<K, N>.sine;
-        const V old = c;
+        constexpr R cosine = root<K, N>.cosine;
+        constexpr R sine = root<K, N>.sine;
+        const V old_c = c;
         if constexpr (8 * K == N) {
-            c = (old - s) * cosine, s = (old + s) * cosine;
+            c = (old_c - s) * cosine;
+            s = (old_c + s) * cosine;
         } else if constexpr (K != 0) {
-            c = old * cosine - s * sine, s = old * sine + s * cosine;
+            c = old_c * cosine - s * sine;
+            s = old_c * sine + s * cosine;
         }
     }
 
+    // The sum of terms[j] times the cosine, or the sine, of 2 pi j K / N, for j from 1 to N / 2.
+    template <long double Root::*Part, int K, int N>
+    VTR_INLINE static V weighted_sum(const V* terms) {
+        V total = terms[1] * R(root<K, N>.*Part);
+        unroll_from<2, N / 2>([&]<int J>(Constant<J>)
+                                  VTR_INLINE_LAMBDA { total = total + terms[J] * R(root<J * K, N>.*Part); });
+        return total;
+    }
+
     // A small odd prime: x(j) and x(N - j) share their cosines, and their sines but for the sign.
-    template <int N>
-    VTR_INLINE static Sums<V, N> by_pairs(auto x) {
-        constexpr int half = N / 2;
-        V sum[half], difference[half];
-        unroll<half>([&](int j) VTR_INLINE_LAMBDA {
-            const V low = x(j + 1), high = x(N - 1 - j);
-            sum[j] = low + high, difference[j] = low - high;
+    template <int N, class Input>
+    VTR_INLINE static Sums<V, N> by_pairs(Input x) {
+        constexpr int pairs = N / 2;
+        V sum[pairs + 1];  // both from index 1 on
+        V difference[pairs + 1];
+        unroll_from<1, pairs>([&](int j) VTR_INLINE_LAMBDA {
+            const V low = x(j);
+            const V high = x(N - j);
+            sum[j] = low + high;
+            difference[j] = low - high;
         });
-        const auto weighted = [](const V* terms, auto weight) VTR_INLINE_LAMBDA {
-            V total = terms[0] * weight(Constant<1>{});
-            unroll<half - 1>(
-                [&](auto j) VTR_INLINE_LAMBDA { total = total + terms[j + 1] * weight(Constant<j + 2>{}); });
-            return total;
-        };
+
         Sums<V, N> result;
         const V first = x(0);
-        V others = sum[0];
-        unroll<half - 1>([&](int j) VTR_INLINE_LAMBDA { others = others + sum[j + 1]; });
+        V others = sum[1];
+        unroll_from<2, pairs>([&](int j) VTR_INLINE_LAMBDA { others = others + sum[j]; });
         result.c[0] = first + others;
-        unroll<half>([&]<int Before>(Constant<Before>) VTR_INLINE_LAMBDA {
-            constexpr int k = Before + 1;
-            result.s[k] = weighted(difference, [&](auto j) { return R(root<j * k, N>.sine); });
+        unroll_from<1, pairs>([&]<int K>(Constant<K>) VTR_INLINE_LAMBDA {
+            result.s[K] = weighted_sum<&Root::sine, K, N>(difference);
             if constexpr (N == 5) {
-                // The two cosines are -1/4 and sqrt(5)/4 to either side.
-                const V spread = (sum[0] - sum[1]) * R(root<1, 5>.cosine + 0.25L),
-                        centre = first - others * R(0.25);
-                result.c[k] = k == 1 ? centre + spread : centre - spread;
+                // The two cosines lie sqrt(5) / 4 to either side of -1/4, which saves two products.
+                const V spread = (sum[1] - sum[2]) * R(root<1, 5>.cosine + 0.25L);
+                const V centre = first - others * R(0.25);
+                result.c[K] = K == 1 ? centre + spread : centre - spread;
             } else {
-                result.c[k] = first + weighted(sum, [&](auto j) { return R(root<j * k, N>.cosine); });
+                result.c[K] = first + weighted_sum<&Root::cosine, K, N>(sum);
             }
         });
         return result;
     }
 
-    // N = A B: sums of length A for B groups of the values, then for each of their frequencies j sums of
-    // length B across the groups. Factors with a common divisor need a rotation in between (Cooley and
-    // Tukey); coprime ones only another numbering (Good).
-    template <int A, int B, bool Rotated>
-    VTR_INLINE static Sums<V, A * B> by_factors(auto x) {
-        constexpr int N = A * B;
-        V c[B][A / 2 + 1], s[B][A / 2 + 1];
+    // How N = A B values are dealt out to B groups of A, and which frequency of all comes from frequency j
+    // within the groups and frequency l across them. Factors with a common divisor need a rotation between
+    // the two steps (Cooley and Tukey); coprime ones only another numbering (Good).
+    template <int A, int B>
+    struct Numbering {
+        static constexpr bool needs_rotation = std::gcd(A, B) > 1;
+
+        VTR_INLINE static constexpr int value(int group, int a) {
+            const int start = needs_rotation ? group : A * group;
+            return (start + B * a) % (A * B);
+        }
+        static constexpr int frequency(int j, int l) {
+            return needs_rotation ? j + A * l : with_remainders(j, A, l, B);
+        }
+    };
+
+    // N = A B: sums of length A within each group, then for each of their frequencies sums of length B across
+    // the groups.
+    template <int A, int B, class Input>
+    VTR_INLINE static Sums<V, A * B> by_factors(Input x) {
+        V c[B][A / 2 + 1];
+        V s[B][A / 2 + 1];
         unroll<B>([&](int g) VTR_INLINE_LAMBDA {
-            const auto group =
-                sums<A>([&](int a) VTR_INLINE_LAMBDA { return x((B * a + (Rotated ? g : A * g)) % N); });
+            const Sums<V, A> group =
+                sums<A>([&](int a) VTR_INLINE_LAMBDA { return x(Numbering<A, B>::value(g, a)); });
             unroll<A / 2 + 1>([&](int j) VTR_INLINE_LAMBDA {
                 c[g][j] = group.c[j];
                 if (group.has_sine(j)) s[g][j] = group.s[j];
             });
         });
 
-        Sums<V, N> result;
-        unroll<A / 2 + 1>([&]<int J>(Constant<J>) VTR_INLINE_LAMBDA {
-            constexpr auto frequency = [](int l) {
-                return Rotated ? J + A * l : with_remainders(J, A, l, B);
-            };
-            const auto across = [](auto& rows) VTR_INLINE_LAMBDA {
-                return sums<B>([&](int g) VTR_INLINE_LAMBDA { return rows[g][J]; });
-            };
-            if constexpr (Rotated && 2 * J == A) {
-                result.set(J, c[0][J], c[1][J]);  // B is 2, and the rotation a quarter turn
-            } else if constexpr (!Sums<V, A>::has_sine(J)) {
-                const auto row = across(c);
-                unroll<B / 2 + 1>([&](auto l) VTR_INLINE_LAMBDA {
-                    constexpr int k = frequency(l);
-                    row.has_sine(l) ? result.set(k, row.c[l], row.s[l]) : result.set(k, row.c[l]);
-                });
-            } else {
-                if constexpr (Rotated)
-                    unroll<B>([&](auto g) VTR_INLINE_LAMBDA { rotate<g * J, N>(c[g][J], s[g][J]); });
-                const auto of_c = across(c), of_s = across(s);
-                unroll<B>([&](auto l) VTR_INLINE_LAMBDA {
-                    constexpr int k = frequency(l);
-                    if (!of_c.has_sine(l)) return result.set(k, of_c.c[l], of_s.c[l]);
-                    result.set(k, of_c.cosine(l) - of_s.sine(l), of_s.cosine(l) + of_c.sine(l));
-                });
-            }
-        });
+        Sums<V, A * B> result;
+        unroll<A / 2 + 1>([&]<int J>(Constant<J>) VTR_INLINE_LAMBDA { sum_across<A, B, J>(c, s, result); });
         return result;
     }
 
-    // Frequency F of the weights cos + sin in the order of the powers of a primitive root, over their number.
+    // The part of the result that comes from frequency J of the groups, whose sums are c[g][J] and s[g][J].
+    template <int A, int B, int J>
+    VTR_INLINE static void sum_across(V (&c)[B][A / 2 + 1], V (&s)[B][A / 2 + 1], Sums<V, A * B>& result) {
+        using Order = Numbering<A, B>;
+        const auto cosine_of_group = [&](int g) VTR_INLINE_LAMBDA { return c[g][J]; };
+        const auto sine_of_group = [&](int g) VTR_INLINE_LAMBDA { return s[g][J]; };
+
+        if constexpr (Order::needs_rotation && 2 * J == A) {
+            // B is 2, and the rotation is a quarter turn: it makes the second group's cosine sum a sine sum.
+            result.set(J, c[0][J], c[1][J]);
+        } else if constexpr (!Sums<V, A>::has_sine(J)) {
+            const Sums<V, B> across = sums<B>(cosine_of_group);
+            unroll<B / 2 + 1>([&]<int L>(Constant<L>) VTR_INLINE_LAMBDA {
+                constexpr int k = Order::frequency(J, L);
+                if constexpr (Sums<V, B>::has_sine(L)) {
+                    result.set(k, across.c[L], across.s[L]);
+                } else {
+                    result.set(k, across.c[L]);
+                }
+            });
+        } else {
+            if constexpr (Order::needs_rotation) {
+                unroll<B>([&]<int G>(Constant<G>)
+                              VTR_INLINE_LAMBDA { rotate<G * J, A * B>(c[G][J], s[G][J]); });
+            }
+            // The addition theorems: cos(a + b) = cos cos - sin sin, and sin(a + b) = sin cos + cos sin.
+            const Sums<V, B> of_c = sums<B>(cosine_of_group);
+            const Sums<V, B> of_s = sums<B>(sine_of_group);
+            unroll<B>([&]<int L>(Constant<L>) VTR_INLINE_LAMBDA {
+                constexpr int k = Order::frequency(J, L);
+                if constexpr (Sums<V, B>::has_sine(L)) {
+                    result.set(k, of_c.cosine(L) - of_s.sine(L), of_s.cosine(L) + of_c.sine(L));
+                } else {
+                    result.set(k, of_c.c[L], of_s.c[L]);
+                }
+            });
+        }
+    }
+
+    // g^Exponent modulo the prime N, for a primitive root g.
+    template <int Exponent, int N>
+    static constexpr int power_of_root = power_modulo(primitive_root(N), Exponent, N);
+
+    // Frequency F of the N - 1 weights cos + sin of 2 pi g^m / N, divided by their number.
     template <int F, int N>
-    static constexpr Root weights_at = [] {
+    static constexpr Root spectrum_of_weights = [] {
+        const int g = primitive_root(N);
         Root total{0, 0};
-        for (int m = 0, g = primitive_root(N); m < N - 1; ++m) {
-            const Root weight = unit_root(power_modulo(g, m, N), N), wave = unit_root(m * F, N - 1);
+        for (int m = 0; m < N - 1; ++m) {
+            const Root weight = unit_root(power_modulo(g, m, N), N);
+            const Root wave = unit_root(m * F, N - 1);
             total.cosine += (weight.cosine + weight.sine) * wave.cosine / (N - 1);
             total.sine -= (weight.cosine + weight.sine) * wave.sine / (N - 1);
         }
         return total;
     }();
 
-    // A larger prime (Rader). Numbered by the powers of a primitive root, the sums are one cyclic convolution
-    // of length N - 1 with real weights: a product of spectra. The even frequencies of that product lead back
-    // to the cosine sums and the odd ones to the sine sums, each by sums of half the length.
-    template <int N>
-    VTR_INLINE static Sums<V, N> by_convolution(auto x) {
-        constexpr int M = N - 1, H = M / 2;
-        constexpr auto powers = [] {
-            std::array<int, M> all;
-            for (int a = 0; a < M; ++a) all[a] = power_modulo(primitive_root(N), a, N);
-            return all;
-        }();
-        V ordered[M], product[M];
-        unroll<M>([&](auto a) VTR_INLINE_LAMBDA { ordered[a] = x(Constant<powers[a]>{}); });
-        const auto spectrum = sums<M>([&](int a) VTR_INLINE_LAMBDA { return ordered[a]; });
-        unroll<H + 1>([&](auto f) VTR_INLINE_LAMBDA {
-            constexpr Root w = weights_at<f, N>;
-            constexpr R sum = w.cosine + w.sine, difference = w.cosine - w.sine;
-            if constexpr (Sums<V, M>::has_sine(f)) {
-                product[f] = spectrum.c[f] * sum + spectrum.s[f] * difference;
-                product[M - f] = spectrum.c[f] * difference - spectrum.s[f] * sum;
+    // A larger prime (Rader). With values and frequencies numbered by the powers of a primitive root, the
+    // sums are one cyclic convolution of length N - 1 with real weights, and that is a product of spectra.
+    template <int N, class Input>
+    VTR_INLINE static Sums<V, N> by_convolution(Input x) {
+        constexpr int length = N - 1;
+        constexpr int half = length / 2;
+
+        V renumbered[length];
+        unroll<length>([&]<int M>(Constant<M>) VTR_INLINE_LAMBDA { renumbered[M] = x(power_of_root<M, N>); });
+        const Sums<V, length> spectrum = sums<length>([&](int m) VTR_INLINE_LAMBDA { return renumbered[m]; });
+
+        // The product of the two spectra, as a Hartley transform.
+        V product[length];
+        unroll<half + 1>([&]<int F>(Constant<F>) VTR_INLINE_LAMBDA {
+            constexpr Root weight = spectrum_of_weights<F, N>;
+            if constexpr (Sums<V, length>::has_sine(F)) {
+                constexpr R sum = weight.cosine + weight.sine;
+                constexpr R difference = weight.cosine - weight.sine;
+                product[F] = spectrum.c[F] * sum + spectrum.s[F] * difference;
+                product[length - F] = spectrum.c[F] * difference - spectrum.s[F] * sum;
             } else {
-                product[f] = spectrum.c[f] * R(w.cosine);
+                product[F] = spectrum.c[F] * R(weight.cosine);
             }
         });
 
+        // x(0) is a term of every cosine sum; added to frequency 0 of the product, it reaches them all.
         Sums<V, N> result;
         const V first = x(0);
         result.c[0] = first + spectrum.c[0];
         product[0] = first + product[0];
-        const auto half_from = [&](int f) VTR_INLINE_LAMBDA {
-            return sums<H>([&](int e) VTR_INLINE_LAMBDA { return product[f + 2 * e]; });
-        };
-        const auto even = half_from(0), odd = half_from(1);
-        unroll<H>([&](auto b) VTR_INLINE_LAMBDA {
-            constexpr Root shift = root<b, M>;
-            V sine_sum = odd.cosine(b) * R(shift.cosine + shift.sine);
-            if (odd.has_sine(b)) sine_sum = sine_sum + odd.sine(b) * R(shift.cosine - shift.sine);
-            result.set(Constant<powers[(M - b) % M]>{}, even.hartley(b), sine_sum);
+
+        // The even frequencies lead back to the cosine sums and the odd ones to the sine sums, each by sums
+        // of half the length.
+        const Sums<V, half> even = sums<half>([&](int e) VTR_INLINE_LAMBDA { return product[2 * e]; });
+        const Sums<V, half> odd = sums<half>([&](int e) VTR_INLINE_LAMBDA { return product[2 * e + 1]; });
+        unroll<half>([&]<int M>(Constant<M>) VTR_INLINE_LAMBDA {
+            constexpr Root shift = root<M, length>;
+            V sine_sum = odd.cosine(M) * R(shift.cosine + shift.sine);
+            if (odd.has_sine(M)) sine_sum = sine_sum + odd.sine(M) * R(shift.cosine - shift.sine);
+            result.set(power_of_root<length - M, N>, even.hartley(M), sine_sum);
         });
         return result;
     }

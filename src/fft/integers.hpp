@@ -8,7 +8,7 @@
 
 namespace vtr::fft {
 
-// For n >= 2.
+// 1 for n = 1.
 constexpr int smallest_prime_factor(int n) {
     for (int p = 2; p * p <= n; ++p) {
         if (n % p == 0) return p;

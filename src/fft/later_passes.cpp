@@ -10,7 +10,7 @@ template <int Radix, RealElement R, class Put>
 VTR_INLINE void join_column(const Pass<R>& pass, const Split<R>* column, Index span, const Split<R>* twiddles,
                             Put put) {
     const auto twiddled = [&](Index q) VTR_INLINE_LAMBDA {
-        const Split<R> value{in_register(column[q * span].re), in_register(column[q * span].im)};
+        const Split<R> value = in_register(column[q * span]);
         return q == 0 ? value : value * twiddles[q - 1];
     };
     const auto times_minus_i = [](Split<R> x) VTR_INLINE_LAMBDA { return Split<R>{x.im, -x.re}; };
@@ -37,8 +37,7 @@ void inner_pass(const Pass<R>& pass, Split<R>* work, Index vectors) {
 
 // store_at(position, x) writes a whole vector to the output, from that number on.
 template <int Radix, RealElement R, class StoreAt>
-VTR_INLINE void join_into_rows(const Pass<R>& pass, const Split<R>* work, OutputRows rows,
-                               StoreAt store_at) {
+VTR_INLINE void join_into_rows(const Pass<R>& pass, const Split<R>* work, OutputRows rows, StoreAt store_at) {
     const Index radix = radix_of<Radix>(pass);
     const Index span = pass.span;
     if constexpr (Radix == 4 || Radix == 8) {

@@ -15,7 +15,8 @@ constexpr Index cache_line = 64;
 // cache.
 template <class R>
 bool rows_collide(const ComplexArray<R>& array, Index rows, Index row_length) {
-    if (array.step != 1) [[likely]] return false;
+    if (array.step != 1) [[likely]]
+        return false;
     if (rows < 8 || row_length * sizeof(R) % cache_period != 0) return false;
     const uintptr_t distance = reinterpret_cast<uintptr_t>(array.im) - reinterpret_cast<uintptr_t>(array.re);
     return (distance + cache_line) % cache_period <= 2 * cache_line;

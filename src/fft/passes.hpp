@@ -20,6 +20,7 @@ struct Split {
     VTR_INLINE friend Split operator*(Split a, const Split& b) {
         return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
     }
+    VTR_INLINE friend Split in_register(const Split& a) { return {in_register(a.re), in_register(a.im)}; }
 };
 
 // Writes the numbers with these parts, as many as a vector has lanes.

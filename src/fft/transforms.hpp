@@ -1,6 +1,6 @@
 // Transforms of any length. Each is prepared once, which takes memory and may fail, and is then only read:
 // it runs on any number of threads, each with a work area of work_bytes() at a multiple of 16. Input and
-// output may be the same arrays.
+// output may be the same arrays, at any address. The result is multiplied by `scale`.
 #pragma once
 
 #include "fft/arrays.hpp"
@@ -8,38 +8,35 @@
 
 namespace vtr::fft {
 
-// The factors of n as callers see them in a scrambled spectrum: a 2 if the 4s leave one, the 4s, and the odd
-// primes in ascending order. There are none if n is a prime or has factors too large for passes of their own.
-struct Factors {
-    int count = 0;
-    Index values[20];
-};
+// A work area is cut into parts that start on cache lines.
+template <class T>
+constexpr size_t work_part_bytes(Index count) {
+    return round_up(count * sizeof(T), 64);
+}
 
+// A codelet if the length is short, passes if its factors are small, and else a convolution.
 template <RealElement R>
 class ComplexTransform {
 public:
     using C = Complex<R>;
 
-    // For a length that would need a convolution beyond its limit.
+    // Whether the length would need a convolution beyond the limit for those.
     static bool is_too_long(Index n);
     Status prepare(Index n);
-    // In place of `prepare`: by a convolution, whatever the factors of n and beyond that limit. 2 <= n <
-    // 2^29.
-    Status prepare_as_convolution(Index n) {
-        n_ = n;
-        return prepare_convolution();
-    }
     size_t work_bytes() const { return work_bytes_; }
 
     VTR_INLINE void run(const ComplexArray<const R>& in, const ComplexArray<R>& out, Direction direction,
                         R scale, void* work) const {
-        if (codelet_ && in.interleaved() && out.interleaved())
-            return codelet_(in.interleaved(), out.interleaved(), scale, direction);
-        if (codelet_ || chirp_)
-            return codelet_ ? run_codelet_on_parts(in, out, direction, scale)
-                            : convolve(in, out, direction, scale, work);
-        passes_->run(in, out, direction, work);
-        if (scale != 1) scale_result(out, scale);
+        if (codelet_ && in.interleaved() && out.interleaved()) {
+            codelet_(in.interleaved(), out.interleaved(), scale, direction);
+        } else if (codelet_) {
+            run_codelet_on_parts(in, out, direction, scale);
+        } else if (chirp_) {
+            convolve(in, out, direction, scale, work);
+        } else {
+            passes_->run(in, out, direction, work);
+            if (scale != 1) scale_result(out, scale);
+        }
     }
 
 private:
@@ -55,31 +52,43 @@ private:
     size_t work_bytes_ = 0;
     ComplexCodelet<R> codelet_ = nullptr;
     Owned<const MixedRadix<R>> passes_;  // of n, or of the length of the convolution
+
     Index convolution_length_ = 0;
-    Owned<C[]> chirp_, filter_;
+    Owned<C[]> chirp_;   // exp(-i pi j^2 / n), for j < n
+    Owned<C[]> filter_;  // the spectrum of its conjugate, over the length of the convolution
 };
 
-// The same with the spectrum of a long transform in the order of its reversed digits: place d0 + r0 (d1 + r1
-// ...) holds the frequency whose most significant digit is d0.
+// A complex transform whose spectrum, if it is long, has the order of its reversed digits: with the factors
+// r0, r1, ... of factors.hpp, place d0 + r0 (d1 + r1 ...) holds the frequency whose most significant digit is
+// d0.
 template <RealElement R>
 class ScrambledTransform {
 public:
     using C = Complex<R>;
 
     Status prepare(Index n);
-    size_t work_bytes() const { return ordered_bytes() + ordered_.work_bytes(); }
+    size_t work_bytes() const { return spectrum_bytes() + ordered_.work_bytes(); }
     void run(const C* in, C* out, Direction direction, R scale, void* work) const;
 
 private:
-    size_t ordered_bytes() const { return factors_.count > 0 ? round_up(n_ * sizeof(C), 64) : 0; }
+    // Neighbouring digits of a place, as one digit of so many values, and what each adds to the frequency.
+    struct DigitGroup {
+        Index size;
+        const uint32_t* frequencies;
+    };
+
+    template <class Body>
+    void for_each_place(Body body) const;
+    size_t spectrum_bytes() const { return frequencies_ ? work_part_bytes<C>(n_) : 0; }
 
     Index n_ = 0;
-    Factors factors_;  // none where the order is the natural one
     ComplexTransform<R> ordered_;
+    Owned<uint32_t[]> frequencies_;  // of the three groups; null where the order is the natural one
+    DigitGroup low_{}, middle_{}, high_{};
 };
 
-// Real data of an odd length, and the half of its spectrum that tells all: X(0), and the pairs X(1) to
-// X(n / 2).
+// Real data of an odd length, and the half of its spectrum that tells all: the real X(0), and the pairs (re,
+// im) of X(1) to X(n / 2).
 template <RealElement R>
 class OddRealTransform {
 public:
@@ -89,16 +98,19 @@ public:
     size_t work_bytes() const { return rows_bytes() + row_transform_.work_bytes(); }
     // Answers X(0).
     R forward(const R* in, C* pairs, R scale, void* work) const;
+    // `first` is X(0).
     void backward(R first, const C* pairs, R* out, R scale, void* work) const;
 
 private:
-    size_t rows_bytes() const { return round_up((radix_ / 2 + 1) * row_length_ * sizeof(C), 64); }
+    size_t rows_bytes() const { return work_part_bytes<C>((radix_ / 2 + 1) * row_length_); }
 
-    Index radix_ = 0, row_length_ = 0;
+    Index radix_ = 0;
+    Index row_length_ = 0;
     ComplexTransform<R> row_transform_;
     Owned<R[]> twiddles_;
 };
 
+// Real data of any length: a codelet, the transform above, or a complex transform of half the length.
 template <RealElement R>
 class RealTransform {
 public:
@@ -106,17 +118,23 @@ public:
 
     Status prepare(Index n);
     size_t work_bytes() const {
-        return codelets_[0] ? 0 : n_ % 2 ? odd_.work_bytes() : numbers_bytes() + complex_.work_bytes();
+        if (forward_codelet_) return 0;
+        if (n_ % 2 == 1) return odd_.work_bytes();
+        return half_spectrum_bytes() + half_.work_bytes();
     }
+    // `layout` is that of the spectrum, whichever side it is on.
     void run(const R* in, R* out, Direction direction, Layout layout, R scale, void* work) const;
 
 private:
-    size_t numbers_bytes() const { return round_up(n_ / 2 * sizeof(C), 64); }
+    void forward(const R* in, R* out, Spectrum spectrum, R scale, void* work) const;
+    void backward(const R* in, R* out, Spectrum spectrum, R scale, void* work) const;
+    size_t half_spectrum_bytes() const { return work_part_bytes<C>(n_ / 2); }
 
     Index n_ = 0;
-    RealCodelet<R> codelets_[2] = {};
+    RealCodelet<R> forward_codelet_ = nullptr;
+    RealCodelet<R> backward_codelet_ = nullptr;
     OddRealTransform<R> odd_;
-    ComplexTransform<R> complex_;
+    ComplexTransform<R> half_;
     Owned<C[]> twiddles_;
 };
 
