@@ -100,6 +100,72 @@ TYPED_TEST(Fft, LongerLengths) {
         check_length<TypeParam>(n, random);
 }
 
+// The root of the mean square of the errors over that of the spectrum, for random data.
+template <RealElement R>
+long double relative_error(Index n, Random& random) {
+    using C = Complex<R>;
+    const Prepared<R, Data::complex> complex(n);
+    const Fourier fourier(n, -1);
+    long double errors = 0;
+    long double sizes = 0;
+    for (Index values = 0; values < 2000; values += n) {
+        std::vector<C> x(n), y(n);
+        std::ranges::generate(x, [&] { return random.value<C>(); });
+        complex.template run_complex<forward>(x.data(), y.data(), complex.spec, nullptr);
+        for (Index k = 0; k < n; ++k) {
+            const Wide exact = fourier.frequency(k, [&](Index j) { return widen(x[j]); });
+            errors += std::norm(widen(y[k]) - exact);
+            sizes += std::norm(exact);
+        }
+    }
+    return std::sqrt(errors / sizes);
+}
+
+// Twiddle factors that were off by a unit in the last place would pass the tests above, but not this one.
+TYPED_TEST(Fft, ErrorsGrowWithTheRootOfTheLogarithm) {
+    const std::pair<Index, double> lengths_and_limits[] = {
+        {128, 0.63}, {2048, 0.66}, {1000, 0.73}, {729, 0.84}, {625, 0.76}, {1023, 0.78}, {1009, 1.33}};
+    const long double unit_roundoff = std::numeric_limits<TypeParam>::epsilon() / 2;
+    Random random;
+    for (const auto& [n, limit] : lengths_and_limits)
+        EXPECT_LT(relative_error<TypeParam>(n, random) / (unit_roundoff * std::sqrt(std::log2(n))), limit)
+            << n;
+}
+
+// Arrays that lie a multiple of 4096 bytes apart, or nearly, go through other first and last passes.
+TYPED_TEST(Fft, SplitDataGivesTheSameBitsAtAnyDistance) {
+    using R = TypeParam;
+    using C = Complex<R>;
+    Random random;
+    for (const Index n : {4096, 8192, 3 * 8192, 17 * 1024, 65536}) {
+        const Prepared<R, Data::complex> interleaved(n);
+        const Prepared<R, Data::split> split(n);
+        std::vector<C> x(n), y(n), back(n);
+        std::ranges::generate(x, [&] { return random.value<C>(); });
+        interleaved.template run_complex<forward>(x.data(), y.data(), interleaved.spec, nullptr);
+        interleaved.template run_complex<backward>(y.data(), back.data(), interleaved.spec, nullptr);
+
+        for (const Index gap : {0, 1, 128}) {
+            const TestVector<R> block(2 * n + gap, 1, [&](Index j) {
+                if (j < n) return x[j].re;
+                return j < n + gap ? R{7} : x[j - n - gap].im;
+            });
+            R* re = block.data();
+            R* im = re + n + gap;
+            const auto holds = [&](const std::vector<C>& expected) {
+                for (Index k = 0; k < n; ++k) {
+                    if (!(C{load(re + k), load(im + k)} == expected[k])) return false;
+                }
+                return gap == 0 || load(re + n) == 7;
+            };
+            split.template run_split<forward>(re, im, re, im, split.spec, split.work.get());
+            EXPECT_TRUE(holds(y)) << n << " with a gap of " << gap;
+            split.template run_split<backward>(re, im, re, im, split.spec, split.work.get());
+            EXPECT_TRUE(holds(back)) << n << " with a gap of " << gap;
+        }
+    }
+}
+
 TYPED_TEST(Fft, ScalesEachDirectionAsItsFlagSays) {
     using R = TypeParam;
     const std::tuple<Scaling, R, R> cases[] = {{FFT_SCALE_FORWARD, 1 / 256.0, 1},
@@ -122,9 +188,15 @@ TYPED_TEST(Fft, LongScrambledSpectraHaveTheirDigitsReversed) {
     using R = TypeParam;
     using C = Complex<R>;
     const std::vector<Index> in_single = {2, 4, 4, 3, 3, 11}, natural = {3168};
-    const std::vector<Index> cases[] = {
-        {2, 4, 4, 3, 5, 13},        {3, 7, 17, 17}, {4, 4, 4, 149}, {8192}, {5003}, {2000},
-        pick<R>(in_single, natural)};
+    const std::vector<Index> cases[] = {{2, 4, 4, 3, 5, 13},
+                                        {3, 7, 17, 17},
+                                        {2, 4, 4, 3, 3, 5, 5, 7},
+                                        {3, 47, 47},
+                                        {4, 4, 4, 149},
+                                        {8192},
+                                        {5003},
+                                        {2000},
+                                        pick<R>(in_single, natural)};
     Random random;
     for (const auto& factors : cases) {
         const Index n = std::reduce(factors.begin(), factors.end(), 1, std::multiplies());
@@ -192,6 +264,17 @@ TEST(FftStatus, ACreationThatFailsKeepsNothing) {
             EXPECT_EQ(test_allocator.live_blocks, before);
         });
     }
+}
+
+TEST(FftStatus, AScrambledCreationThatFailsKeepsNothing) {
+    with_each_allocation_failing([](const ShortOfMemory& memory) {
+        const int64_t before = test_allocator.live_blocks;
+        Spec* spec = nullptr;
+        const Status status = fft_dft_spec_create_complex_scrambled_d(&spec, 6000, FFT_SCALE_NONE, 0);
+        EXPECT_EQ(status, memory.refused_any() ? FFT_STATUS_NO_MEMORY : FFT_STATUS_OK);
+        fft_dft_spec_free_complex_scrambled_d(spec);
+        EXPECT_EQ(test_allocator.live_blocks, before);
+    });
 }
 
 TEST(FftArrays, ScaleHasItsSpecialFactors) {

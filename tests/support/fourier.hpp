@@ -15,6 +15,20 @@ public:
             roots_[k] = std::polar(1.0L, sign * 2 * std::numbers::pi_v<long double> * k / n);
     }
 
+    // X(k) for the values x(j).
+    Wide frequency(Index k, auto x) const {
+        const Index n = roots_.size();
+        long double re = 0, im = 0;
+        for (Index j = 0, angle = 0; j < n; ++j) {
+            const Wide value = x(j), w = roots_[angle];
+            re += value.real() * w.real() - value.imag() * w.imag();
+            im += value.real() * w.imag() + value.imag() * w.real();
+            angle += k;
+            if (angle >= n) angle -= n;
+        }
+        return {re, im};
+    }
+
     // Whether actual(k) is scale X(k) for the values x(j) of size 1, to the rounding of T. Of a long
     // transform only some frequencies are summed.
     template <Element T>
@@ -22,13 +36,7 @@ public:
         const Index n = roots_.size(), count = n <= 130 ? n : 5;
         for (Index sample = 0; sample < count; ++sample) {
             const Index k = count == n ? sample : std::array<Index, 5>{0, 1, n / 2, n * 5 / 7, n - 1}[sample];
-            long double re = 0, im = 0;
-            for (Index j = 0, angle = 0; j < n; ++j, angle += angle + k < n ? k : k - n) {
-                const Wide value = x(j), w = roots_[angle];
-                re += value.real() * w.real() - value.imag() * w.imag(),
-                    im += value.real() * w.imag() + value.imag() * w.real();
-            }
-            auto close = is_close<T>(actual(k), Wide(re, im) * scale,
+            auto close = is_close<T>(actual(k), frequency(k, x) * scale,
                                      std::abs(scale) * std::sqrt(n) * (2 + std::log2(n)));
             if (!close) return close << " at " << k << " of " << n;
         }
