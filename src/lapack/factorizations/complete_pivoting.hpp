@@ -66,7 +66,7 @@ void eliminate_below(Index n, Matrix<T> a, Index i) {
     const Divisor<T> pivot(a(i, i));
     T* const multipliers = a.at(i + 1, i);
     for_each_vector<T, 1>(rest, [&](auto at) { at.store(multipliers, at.load(multipliers) / pivot); });
-    blas::general_update<T>(rest, rest, -one<T>, {multipliers, 1}, a.row(i) + (i + 1), /*conjugate=*/false,
+    blas::general_update<T>(rest, rest, -one<T>, {multipliers, 1}, a.row(i) + (i + 1), Op::transpose,
                             a.block(i + 1, i + 1));
 }
 

@@ -12,27 +12,27 @@ namespace vtr::lapack {
 namespace panel_orders {
 using namespace blas::variant;
 
-// The group's own rows. Here the digits are all four columns of its square, mirror images included.
-inline constexpr blas::Spelling upper_own = "ys1230,ys1230,ys1230,ys1230";
-inline constexpr blas::Spelling lower_own = "y0123s,y0123s,y0123s,y0123s";
+// The rows of a group's block. Here the digits are all four of its columns, mirror images included.
+inline constexpr blas::Spelling upper_block = "ys1230,ys1230,ys1230,ys1230";
+inline constexpr blas::Spelling lower_block = "y0123s,y0123s,y0123s,y0123s";
 
 // clang-format off
 inline constexpr blas::OrderFor table[] = {
-    {s | upper | contiguous,     {.columns = 4, .own = upper_own, .first = {4}}},
-    {s | lower | contiguous,     {.columns = 4, .own = lower_own, .first = {4}}},
-    {d | c | upper | contiguous, {.columns = 4, .own = upper_own, .first = {2}}},
-    {d | c | lower | contiguous, {.columns = 4, .own = lower_own, .first = {2}}},
-    {z | upper | contiguous,     {.columns = 4, .update = "y3210", .own = upper_own}},
-    {z | lower | contiguous,     {.columns = 4, .update = "y3210", .own = lower_own}},
+    {s | upper | contiguous,     {.columns = 4, .block = upper_block, .stripes = {4}}},
+    {s | lower | contiguous,     {.columns = 4, .block = lower_block, .stripes = {4}}},
+    {d | c | upper | contiguous, {.columns = 4, .block = upper_block, .stripes = {2}}},
+    {d | c | lower | contiguous, {.columns = 4, .block = lower_block, .stripes = {2}}},
+    {z | upper | contiguous,     {.columns = 4, .update = "y3210", .block = upper_block}},
+    {z | lower | contiguous,     {.columns = 4, .update = "y3210", .block = lower_block}},
 
-    {s | upper | contiguous,     {.own = "ys0", .first = {8, 8}}},
-    {s | lower | contiguous,     {.own = "y0s", .first = {8, 8}}},
-    {d | upper | contiguous,     {.own = "ys0", .first = {4, 8}}},
-    {d | lower | contiguous,     {.own = "y0s", .first = {4, 8}}},
-    {c | upper | contiguous,     {.own = "ys0", .first = {2, 4}}},
-    {c | lower | contiguous,     {.own = "y0s", .first = {2, 4}}},
-    {z | upper | contiguous,     {.own = "ys0"}},
-    {z | lower | contiguous,     {.own = "y0s"}},
+    {s | upper | contiguous,     {.block = "ys0", .stripes = {8, 8}}},
+    {s | lower | contiguous,     {.block = "y0s", .stripes = {8, 8}}},
+    {d | upper | contiguous,     {.block = "ys0", .stripes = {4, 8}}},
+    {d | lower | contiguous,     {.block = "y0s", .stripes = {4, 8}}},
+    {c | upper | contiguous,     {.block = "ys0", .stripes = {2, 4}}},
+    {c | lower | contiguous,     {.block = "y0s", .stripes = {2, 4}}},
+    {z | upper | contiguous,     {.block = "ys0"}},
+    {z | lower | contiguous,     {.block = "y0s"}},
 };
 // clang-format on
 }  // namespace panel_orders
@@ -45,8 +45,8 @@ void panel_product(Panel panel, T alpha, Matrix<const T> a, const T* x, T beta, 
     blas::apply_beta(panel.n, beta, output);
 
     const auto triangle = Columns<const T>::triangle(panel.uplo, panel.n, a);
-    const blas::Walk walk{.columns = panel.columns(), .from_left = panel.uplo == Uplo::lower};
-    const auto add = [&](auto order, blas::Walk part, auto from, auto to) {
+    const blas::Walk walk{panel.columns(), panel.uplo == Uplo::lower ? blas::From::left : blas::From::right};
+    const auto add = [&](auto order, const blas::Walk& part, auto from, auto to) {
         blas::add_columns<order.value>(panel.uplo, part, alpha, triangle, from, to);
     };
     blas::in_order<panel_orders::table, T>(walk, blas::variant::of(panel.uplo), blas::widest_group(triangle),

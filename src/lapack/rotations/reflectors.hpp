@@ -76,8 +76,7 @@ VTR_INLINE void apply_small_reflector(Index order, Index length, const T* v, T t
 // Leaves C^H v or C v in `work`.
 template <Element T>
 void apply_large_reflector(Side side, Index m, Index n, const T* v, T tau, Matrix<T> c, T* work) {
-    constexpr bool conjugate = is_complex<T>;
-    constexpr Op adjoint = conjugate ? Op::conjugate_transpose : Op::transpose;
+    constexpr Op adjoint = is_complex<T> ? Op::conjugate_transpose : Op::transpose;
     const bool from_left = side == Side::left;
     const Strided<const T> vector{v, 1};
     const Strided<T> product{work, 1};
@@ -85,9 +84,9 @@ void apply_large_reflector(Side side, Index m, Index n, const T* v, T tau, Matri
     blas::general_product<T, T>(from_left ? adjoint : Op::none, n, one<T>, Columns<const T>::dense(m, n, c),
                                 vector, zero<T>, product);
     if (from_left) {
-        blas::general_update<T>(m, n, zero<T> - tau, vector, product, conjugate, c);
+        blas::general_update<T>(m, n, zero<T> - tau, vector, product, adjoint, c);
     } else {
-        blas::general_update<T>(m, n, zero<T> - tau, product, vector, conjugate, c);
+        blas::general_update<T>(m, n, zero<T> - tau, product, vector, adjoint, c);
     }
 }
 
