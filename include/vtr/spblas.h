@@ -71,7 +71,11 @@
 #ifndef VTR_SPBLAS_H
 #define VTR_SPBLAS_H
 
+#include <vtr/spblas/conversions.h>
+#include <vtr/spblas/ldl.h>
 #include <vtr/spblas/names.h>
+#include <vtr/spblas/operations.h>
+#include <vtr/spblas/skyline.h>
 #include <vtr/spblas/utilities.h>
 #include <vtr/types.h>
 

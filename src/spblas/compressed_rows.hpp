@@ -1,5 +1,5 @@
-// A CSR matrix in three arrays, as the operations between matrices and the conversions take it. The view hides the
-// base: its rows, columns and positions all count from 0.
+// A CSR matrix in three arrays, as the operations between matrices and the conversions take it. The view
+// hides the base: its rows, columns and positions all count from 0.
 #pragma once
 
 #include "common/loops.hpp"

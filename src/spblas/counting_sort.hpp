@@ -44,8 +44,8 @@ private:
     Index rows_, base_;
 };
 
-// Turns the counts in positions[1] to positions[rows] into the ends of rows that start at `base`. Returns the sum
-// of the counts.
+// Turns the counts in positions[1] to positions[rows] into the ends of rows that start at `base`. Returns the
+// sum of the counts.
 template <class I>
 Index accumulate_counts(I* positions, Index rows, Index base) {
     Index total = 0;

@@ -58,18 +58,26 @@ TEST_P(SparseConversions, Dense) {
                 Numbers elements(size, unwritten);
                 for (Index i = 0; i < Index(rows.size()); ++i) {
                     for (Index j = 0; j < n; ++j) {
-                        if (is_in_part(part, i, j)) elements[row_major ? i * lda + j : i + j * lda] = element(rows, i, j);
+                        if (is_in_part(part, i, j))
+                            elements[row_major ? i * lda + j : i + j * lda] = element(rows, i, j);
                     }
                 }
 
                 const NumberArray dense(form, size);
-                EXPECT_EQ(status_of("vtr_?dnscsr", bases.job(back, part, 0, 0), m, n, dense, lda, csr(expected, bases.second)), 0);
+                EXPECT_EQ(status_of("vtr_?dnscsr", bases.job(back, part, 0, 0), m, n, dense, lda,
+                                    csr(expected, bases.second)),
+                          0);
                 EXPECT_EQ(dense.read(), elements);
 
-                const CsrArrays counted = room_for(m, 0, bases.second), filled = room_for(m, entries, bases.second);
-                EXPECT_EQ(status_of("vtr_?dnscsr", bases.job(forward, part, 0, VTR_DNSCSR_POSITIONS), m, n, dense, lda, counted), 0);
+                const CsrArrays counted = room_for(m, 0, bases.second),
+                                filled = room_for(m, entries, bases.second);
+                EXPECT_EQ(status_of("vtr_?dnscsr", bases.job(forward, part, 0, VTR_DNSCSR_POSITIONS), m, n,
+                                    dense, lda, counted),
+                          0);
                 EXPECT_EQ(counted.positions.read(), positions_of(expected, bases.second));
-                EXPECT_EQ(status_of("vtr_?dnscsr", bases.job(forward, part, entries, VTR_DNSCSR_ALL), m, n, dense, lda, filled), 0);
+                EXPECT_EQ(status_of("vtr_?dnscsr", bases.job(forward, part, entries, VTR_DNSCSR_ALL), m, n,
+                                    dense, lda, filled),
+                          0);
                 EXPECT_EQ(filled.read(), expected);
             }
         }
@@ -80,7 +88,8 @@ TEST_P(SparseConversions, DenseStatusesAndOddCodes) {
     const Bases bases{0, 1};
     const NumberArray dense(form, Numbers{-0.0, nan, 0, 3});
     const auto to_csr = [&](Index direction, Index part, const CsrArrays& result, Index capacity) {
-        return status_of("vtr_?dnscsr", bases.job(direction, part, capacity, VTR_DNSCSR_ALL), 2, 2, dense, 2, result);
+        return status_of("vtr_?dnscsr", bases.job(direction, part, capacity, VTR_DNSCSR_ALL), 2, 2, dense, 2,
+                         result);
     };
     const CsrArrays result = room_for(2, 1);
     EXPECT_EQ(to_csr(2, VTR_CONVERT_WHOLE, result, 1), 0);
@@ -111,7 +120,8 @@ TEST_P(SparseConversions, ToCoo) {
         const NumberArray coo_values(form, entries);
         const IntegerArray nnz(form, 1), coo_rows(form, entries), coo_columns(form, entries);
         const auto convert = [&](Index capacity, Index output) {
-            return status_of("vtr_?csrcoo", bases.job(forward, 0, capacity, output), m, csr(rows, bases.first), nnz, coo_values, coo_rows, coo_columns);
+            return status_of("vtr_?csrcoo", bases.job(forward, 0, capacity, output), m,
+                             csr(rows, bases.first), nnz, coo_values, coo_rows, coo_columns);
         };
         EXPECT_EQ(convert(entries - 1, 0), VTR_CSRCOO_NO_ROOM);
         EXPECT_EQ(convert(entries, 0), VTR_CSRCOO_UNKNOWN_OUTPUT);
@@ -143,7 +153,8 @@ TEST_P(SparseConversions, FromCoo) {
         }
         const CsrArrays coo = csr(in_coo_order, bases.second);
         const auto convert = [&](Index direction, Index capacity, Index output, const CsrArrays& result) {
-            return status_of("vtr_?csrcoo", bases.job(direction, 0, capacity, output), m, result, entries, coo.values, row_indices, coo.columns);
+            return status_of("vtr_?csrcoo", bases.job(direction, 0, capacity, output), m, result, entries,
+                             coo.values, row_indices, coo.columns);
         };
 
         const CsrArrays small = room_for(m, 0, bases.first);
@@ -164,7 +175,8 @@ TEST_P(SparseConversions, FromCoo) {
         EXPECT_EQ(result.read(), sorted(rows));
 
         // Without entries any capacity will do.
-        EXPECT_EQ(status_of("vtr_?csrcoo", bases.job(back, 0, -1, 0), m, small, 0, nullptr, nullptr, nullptr), 0);
+        EXPECT_EQ(status_of("vtr_?csrcoo", bases.job(back, 0, -1, 0), m, small, 0, nullptr, nullptr, nullptr),
+                  0);
         EXPECT_EQ(small.positions.read(), Integers(m + 1, bases.first));
     }
 }
@@ -173,8 +185,11 @@ TEST_P(SparseConversions, Csc) {
     for (const Index m : {0, 1, 13}) {
         const Rows rows = random_rows(m, m, 6);
         for (const Bases bases : all_bases) {
-            const CsrArrays source = csr(rows, bases.first), csc = room_for(m, count_entries(rows), bases.second);
-            EXPECT_EQ(status_of("vtr_?csrcsc", bases.job(forward, 0, 0, VTR_CSRCSC_PATTERN), m, nullptr, source.columns, source.positions, csc), 0);
+            const CsrArrays source = csr(rows, bases.first),
+                            csc = room_for(m, count_entries(rows), bases.second);
+            EXPECT_EQ(status_of("vtr_?csrcsc", bases.job(forward, 0, 0, VTR_CSRCSC_PATTERN), m, nullptr,
+                                source.columns, source.positions, csc),
+                      0);
             EXPECT_EQ(csc.columns.read(), columns_of(transposed(rows, m), bases.second));
             EXPECT_TRUE(is_unwritten(csc.values));
             EXPECT_EQ(status_of("vtr_?csrcsc", bases.job(forward, 0, 0, VTR_CSRCSC_ALL), m, source, csc), 0);
@@ -204,7 +219,8 @@ TEST_P(SparseConversions, ChosenDiagonalsWithAndWithoutMemory) {
     for (const Index distance : chosen) {
         for (Index i = 0; i < lval; ++i) {
             diagonals.push_back(element(rows, i, i + distance));
-            if (i < m && Interval{0, m}.has(i + distance)) with_zeros[i].push_back({i + distance, diagonals.back()});
+            if (i < m && Interval{0, m}.has(i + distance))
+                with_zeros[i].push_back({i + distance, diagonals.back()});
         }
     }
 
@@ -213,7 +229,8 @@ TEST_P(SparseConversions, ChosenDiagonalsWithAndWithoutMemory) {
             const NumberArray dia(form, diagonals.size());
             const IntegerArray distances(form, chosen.size()), ndiag(form, 1);
             const CsrArrays rest = room_for(m, 0, bases.second);
-            const Integers job = bases.job(forward, 0, 0, Index{VTR_CSRDIA_CHOOSE_DIAGONALS} + VTR_CSRDIA_COLLECT_REST);
+            const Integers job =
+                bases.job(forward, 0, 0, Index{VTR_CSRDIA_CHOOSE_DIAGONALS} + VTR_CSRDIA_COLLECT_REST);
             call("vtr_?csrdia", job, m, csr(rows, bases.first), dia, lval, distances, ndiag, rest);
             EXPECT_EQ(ndiag[0], Index(chosen.size()));
             EXPECT_EQ(distances.read(), chosen);
@@ -224,7 +241,8 @@ TEST_P(SparseConversions, ChosenDiagonalsWithAndWithoutMemory) {
         for (const Index output : {VTR_CSRDIA_SKIP_ZEROS, VTR_CSRDIA_KEEP_ZEROS}) {
             const Rows expected = output == VTR_CSRDIA_SKIP_ZEROS ? without_zeros(with_zeros) : with_zeros;
             const CsrArrays result = room_for(m, count_entries(expected), bases.first);
-            call("vtr_?csrdia", bases.job(back, 0, 0, output), m, result, NumberArray(form, diagonals), lval, chosen, Index(chosen.size()));
+            call("vtr_?csrdia", bases.job(back, 0, 0, output), m, result, NumberArray(form, diagonals), lval,
+                 chosen, Index(chosen.size()));
             EXPECT_EQ(result.read(), expected);
         }
     }
@@ -238,7 +256,8 @@ TEST_P(SparseConversions, ListedDiagonalsLeaveARest) {
         with_each_allocation_failing([&](const ShortOfMemory&) {
             const NumberArray dropping(form, 15), collecting(form, 15);
             const CsrArrays source = csr(rows, bases.first), rest = room_for(3, 4, bases.second);
-            call("vtr_?csrdia", bases.job(forward, 0, 0, VTR_CSRDIA_DROP_REST), 3, source, dropping, 3, distances, 5);
+            call("vtr_?csrdia", bases.job(forward, 0, 0, VTR_CSRDIA_DROP_REST), 3, source, dropping, 3,
+                 distances, 5);
             call("vtr_?csrdia", bases.job(forward, 0, 0, -1), 3, source, collecting, 3, distances, 5, rest);
             EXPECT_EQ(dropping.read(), diagonals);
             EXPECT_EQ(collecting.read(), diagonals);
@@ -264,7 +283,8 @@ TEST_P(SparseConversions, Skyline) {
             const NumberArray skyline(form, size);
             const IntegerArray pointers(form, m + 1);
             const auto convert = [&](Index direction, Index capacity, Index output, const CsrArrays& matrix) {
-                return status_of("vtr_?csrsky", bases.job(direction, part, capacity, output), m, matrix, skyline, pointers);
+                return status_of("vtr_?csrsky", bases.job(direction, part, capacity, output), m, matrix,
+                                 skyline, pointers);
             };
             const CsrArrays source = csr(rows, bases.first);
             EXPECT_EQ(convert(forward, 0, VTR_CSRSKY_POINTERS, source), unwritten);
@@ -317,9 +337,11 @@ TEST_P(SparseConversions, Bsr) {
                 }
             }
 
-            const CsrArrays bsr{{form, blocks * stride}, {form, blocks}, {form, block_rows + 1}, bases.second};
+            const CsrArrays bsr{
+                {form, blocks * stride}, {form, blocks}, {form, block_rows + 1}, bases.second};
             const auto convert = [&](Index output) {
-                return status_of("vtr_?csrbsr", bases.job(forward, 0, 0, output), m, lb, stride, csr(rows, bases.first), bsr);
+                return status_of("vtr_?csrbsr", bases.job(forward, 0, 0, output), m, lb, stride,
+                                 csr(rows, bases.first), bsr);
             };
             EXPECT_EQ(convert(VTR_CSRBSR_COUNT), 0);
             EXPECT_EQ(bsr.positions[0], blocks);
@@ -334,10 +356,14 @@ TEST_P(SparseConversions, Bsr) {
             for (const Index zeros : {VTR_CSRBSR_KEEP_ZEROS, VTR_CSRBSR_SKIP_ZEROS}) {
                 const Rows expected = zeros == VTR_CSRBSR_SKIP_ZEROS ? without_zeros(with_zeros) : with_zeros;
                 const CsrArrays result = room_for(block_rows * lb, count_entries(expected), bases.first);
-                EXPECT_EQ(status_of("vtr_?csrbsr", bases.job(back, zeros, 0, VTR_CSRBSR_PATTERN), block_rows, lb, stride, result, bsr), 0);
+                EXPECT_EQ(status_of("vtr_?csrbsr", bases.job(back, zeros, 0, VTR_CSRBSR_PATTERN), block_rows,
+                                    lb, stride, result, bsr),
+                          0);
                 EXPECT_EQ(result.columns.read(), columns_of(expected, bases.first));
                 EXPECT_TRUE(is_unwritten(result.values));
-                EXPECT_EQ(status_of("vtr_?csrbsr", bases.job(back, zeros, 0, VTR_CSRBSR_ALL), block_rows, lb, stride, result, bsr), 0);
+                EXPECT_EQ(status_of("vtr_?csrbsr", bases.job(back, zeros, 0, VTR_CSRBSR_ALL), block_rows, lb,
+                                    stride, result, bsr),
+                          0);
                 EXPECT_EQ(result.read(), expected);
             }
         }
@@ -347,7 +373,8 @@ TEST_P(SparseConversions, Bsr) {
 TEST_P(SparseConversions, BsrStatuses) {
     const CsrArrays bsr = room_for(0, 0);
     const auto convert = [&](Index lb, Index stride) {
-        return status_of("vtr_?csrbsr", Bases{1, 1}.job(forward, 0, 0, VTR_CSRBSR_ALL), 0, lb, stride, csr({}), bsr);
+        return status_of("vtr_?csrbsr", Bases{1, 1}.job(forward, 0, 0, VTR_CSRBSR_ALL), 0, lb, stride,
+                         csr({}), bsr);
     };
     EXPECT_EQ(convert(0, -1), VTR_CSRBSR_BAD_ORDER);
     EXPECT_EQ(convert(3, 8), VTR_CSRBSR_BAD_STRIDE);

@@ -1,5 +1,5 @@
-// Tests of the routines that exist in four precisions and two integer widths. The form is a run-time value here:
-// arrays convert from and to it, and routines are looked up by name, so one test body serves all eight.
+// Tests of the routines that exist in four precisions and two integer widths. The form is a run-time value
+// here: arrays convert from and to it, and routines are looked up by name, so one test body serves all eight.
 #pragma once
 
 #include <dlfcn.h>
@@ -94,7 +94,9 @@ struct Entry {
 
     bool operator==(const Entry&) const = default;
 };
-inline std::ostream& operator<<(std::ostream& out, Entry entry) { return out << entry.column << ": " << entry.value; }
+inline std::ostream& operator<<(std::ostream& out, Entry entry) {
+    return out << entry.column << ": " << entry.value;
+}
 
 // A sparse matrix as the tests think of it.
 using Row = std::vector<Entry>;
@@ -202,14 +204,15 @@ protected:
     }
 
     CsrArrays csr(const Rows& rows, Index base = 1) const {
-        return {{form, values_of(rows)}, {form, columns_of(rows, base)}, {form, positions_of(rows, base)}, base};
+        return {
+            {form, values_of(rows)}, {form, columns_of(rows, base)}, {form, positions_of(rows, base)}, base};
     }
     CsrArrays room_for(Index m, Index entries, Index base = 1) const {
         return {{form, entries}, {form, entries}, {form, m + 1}, base};
     }
 
-    // Calls the routine whose name is `pattern` with the precision for its question mark. Integers and numbers
-    // are passed by address, a CSR matrix as its three arrays, and nullptr for what must not be read.
+    // Calls the routine whose name is `pattern` with the precision for its question mark. Integers and
+    // numbers are passed by address, a CSR matrix as its three arrays, and nullptr for what must not be read.
     template <class... Arguments>
     void call(std::string pattern, const Arguments&... arguments) {
         pattern[pattern.find('?')] = form.precision;
@@ -246,7 +249,9 @@ private:
         ASSERT_TRUE(routine) << name;
         addresses_.resize(most_arguments);
         const auto arguments = vtr::values_of<most_arguments>([&](int i) { return addresses_[i]; });
-        std::apply([&]<class... Address>(Address... all) { reinterpret_cast<void (*)(Address...)>(routine)(all...); }, arguments);
+        std::apply([&]<class... Address>(
+                       Address... all) { reinterpret_cast<void (*)(Address...)>(routine)(all...); },
+                   arguments);
         integer_inputs_.clear();
         number_inputs_.clear();
     }

@@ -71,7 +71,8 @@ void check_solves(void (*solve)(VTR_ILDLT_SV_PARAMETERS(I))) {
         for (int round = 0; round < 2; ++round) {
             Vector b = right_hand_side, y(n, nan);
             const uint32_t* mask = path == VTR_ILDLT_ANY_PIVOTS ? f.mask : nullptr;
-            solve(&n, f.values.data(), f.positions.data(), f.rows.data(), f.diagonal.data(), f.off_diagonal.data(), nullptr, mask, b.data(), y.data(), &path);
+            solve(&n, f.values.data(), f.positions.data(), f.rows.data(), f.diagonal.data(),
+                  f.off_diagonal.data(), nullptr, mask, b.data(), y.data(), &path);
             EXPECT_EQ(b, halfway);
             EXPECT_EQ(y, solution);
             EXPECT_EQ(path, pair_starts.empty() ? VTR_ILDLT_SINGLE_PIVOTS : VTR_ILDLT_ANY_PIVOTS);

@@ -65,7 +65,8 @@ protected:
         return {{form, entries}, {form, entries}, {form, positions_of(rows, 1)}, 1};
     }
 
-    // run(capacity, c) returns the status of a count-and-fill; status_for(row) is the one for a row that is too long.
+    // run(capacity, c) returns the status of a count-and-fill; status_for(row) is the one for a row that is
+    // too long.
     void check_capacities(const Rows& expected, const std::function<Index(Index, const CsrArrays&)>& run,
                           const std::function<Index(Index)>& status_for) {
         const Index entries = count_entries(expected);
@@ -103,11 +104,14 @@ TEST_P(SparseOperations, RowsOfEveryLengthAreSortedStably) {
 TEST_P(SparseOperations, Product) {
     const Index m = 23, k = 17;
     const Rows a = random_rows(m, 11, 5), b = random_rows(11, k, 6), expected = product(a, b);
-    const auto multiply = [&](Index first, Index last, Index request, const CsrArrays& c, auto capacity, auto offset) {
-        return status_of("?mcsr_notr", first, last, k, request, nullptr, csr(a), csr(b), c, capacity, offset, nullptr);
+    const auto multiply = [&](Index first, Index last, Index request, const CsrArrays& c, auto capacity,
+                              auto offset) {
+        return status_of("?mcsr_notr", first, last, k, request, nullptr, csr(a), csr(b), c, capacity, offset,
+                         nullptr);
     };
     check_capacities(
-        expected, [&](Index capacity, const CsrArrays& c) { return multiply(1, m, count_and_fill, c, capacity, 0); },
+        expected,
+        [&](Index capacity, const CsrArrays& c) { return multiply(1, m, count_and_fill, c, capacity, 0); },
         [](Index row) { return row + 1; });
 
     const CsrArrays counted = room_for(m, 0);
@@ -145,16 +149,22 @@ TEST_P(SparseOperations, TransposedProductInBlocks) {
     const Rows expected = product(transposed(a, n), b);
     const Index entries = count_entries(expected);
 
-    for (const auto& [block_size, block_count] : {std::pair<Index, Index>{1, 10}, {3, 3}, {6, 1}, {0, 1}, {11, 1}}) {
+    for (const auto& [block_size, block_count] :
+         {std::pair<Index, Index>{1, 10}, {3, 3}, {6, 1}, {0, 1}, {11, 1}}) {
         SCOPED_TRACE(testing::Message() << "blocks of " << block_size);
         const Index size = block_size, last_block = block_count - 1;
         const IntegerArray blocks(form, Integers{8});
-        const auto multiply = [&](Index conjugate, Index request, Index sort, const CsrArrays& c, auto capacity) {
-            return status_of("?multcsr_trom", conjugate, m, n, k, request, sort, size, csr(a), csr(b), c, capacity, blocks);
+        const auto multiply = [&](Index conjugate, Index request, Index sort, const CsrArrays& c,
+                                  auto capacity) {
+            return status_of("?multcsr_trom", conjugate, m, n, k, request, sort, size, csr(a), csr(b), c,
+                             capacity, blocks);
         };
-        const auto block_start = [&](Index row) { return last_block == 0 ? 0 : std::min(row / size, last_block) * size; };
+        const auto block_start = [&](Index row) {
+            return last_block == 0 ? 0 : std::min(row / size, last_block) * size;
+        };
         check_capacities(
-            expected, [&](Index capacity, const CsrArrays& c) { return multiply(2, count_and_fill, 4, c, capacity); },
+            expected,
+            [&](Index capacity, const CsrArrays& c) { return multiply(2, count_and_fill, 4, c, capacity); },
             [&](Index row) { return row - block_start(row) + 1; });
         EXPECT_EQ(blocks[0], std::min<Index>(block_count, 8));
 
@@ -182,13 +192,16 @@ TEST_P(SparseOperations, TransposedProductChecksTheCapacityOfLargeProblemsToo) {
     const Index m = 8001, n = 8;
     Rows a(m), b(m, Row{{0, 1}});
     for (Index i = 0; i < m; ++i) a[i] = {{i % n, 1}};
-    EXPECT_EQ(status_of("?multcsr_trom", 0, m, n, 1, count_and_fill, 0, 2, csr(a), csr(b), room_for(n, 5), 5, 4), 2);
+    EXPECT_EQ(
+        status_of("?multcsr_trom", 0, m, n, 1, count_and_fill, 0, 2, csr(a), csr(b), room_for(n, 5), 5, 4),
+        2);
 }
 
 TEST_P(SparseOperations, TransposedProductWithoutZeros) {
     const Index m = 14, n = 10, k = 60;
     const Rows a = sorted(random_rows(m, n + 2, 12)), b = random_rows(m, k, 12);
-    const Rows with_zeros = product(conjugated(transposed(a, n)), b), expected = without_zeros(sorted(with_zeros));
+    const Rows with_zeros = product(conjugated(transposed(a, n)), b),
+               expected = without_zeros(sorted(with_zeros));
     ASSERT_LT(count_entries(expected), count_entries(with_zeros));
 
     for (const Index block_size : {1, 3, 99}) {
@@ -196,7 +209,8 @@ TEST_P(SparseOperations, TransposedProductWithoutZeros) {
             return status_of("?multcsr_tr", 2, m, n, k, request, block_size, csr(a), csr(b), c, capacity);
         };
         check_capacities(
-            expected, [&](Index capacity, const CsrArrays& c) { return multiply(count_and_fill, c, capacity); },
+            expected,
+            [&](Index capacity, const CsrArrays& c) { return multiply(count_and_fill, c, capacity); },
             [](Index row) { return row + 2; });
 
         const CsrArrays c = room_for(n, count_entries(expected));
@@ -231,15 +245,20 @@ TEST_P(SparseOperations, Sum) {
     check_capacities(
         expected,
         [&](Index capacity, const CsrArrays& c) {
-            return status_of("?mcsradd_notr", first, last, count_and_fill, VTR_SPARSE_SORT_BOTH, csr(a), beta, csr(b), c, capacity);
+            return status_of("?mcsradd_notr", first, last, count_and_fill, VTR_SPARSE_SORT_BOTH, csr(a), beta,
+                             csr(b), c, capacity);
         },
         [](Index row) { return row + 1; });
 
     // The count sorts the operands for the fill.
     const CsrArrays left = csr(a), right = csr(b), counted = room_for(m, 0), filled = laid_out_for(expected);
-    EXPECT_EQ(status_of("?mcsradd_notr", first, last, count, VTR_SPARSE_SORT_A, left, beta, right, counted, nullptr), 0);
+    EXPECT_EQ(status_of("?mcsradd_notr", first, last, count, VTR_SPARSE_SORT_A, left, beta, right, counted,
+                        nullptr),
+              0);
     EXPECT_EQ(std::pair(left.read(), right.read()), std::pair(sorted(a), b));
-    EXPECT_EQ(status_of("?mcsradd_notr", first, last, count, VTR_SPARSE_SORT_B, left, beta, right, counted, nullptr), 0);
+    EXPECT_EQ(status_of("?mcsradd_notr", first, last, count, VTR_SPARSE_SORT_B, left, beta, right, counted,
+                        nullptr),
+              0);
     EXPECT_EQ(counted.positions.read(), counts_of(expected));
     EXPECT_EQ(status_of("?mcsradd_notr", first, last, fill, nullptr, left, beta, right, filled, nullptr), 0);
     EXPECT_EQ(filled.read(), expected);
@@ -267,14 +286,20 @@ TEST_P(SparseOperations, SumWithTranspose) {
     for (const Index block_size : {0, 1, 4, 11, 12}) {
         const Index conjugate = block_size % 4;
         const Rows expected = sorted_sum(a, beta, transposed(conjugate ? conjugated(b) : b, m));
-        const auto add = [&](Index request, const CsrArrays& left, const CsrArrays& right, const CsrArrays& c, auto capacity) {
-            return status_of("?mcsradd_tr", conjugate, m, n, request, VTR_SPARSE_SORT_BOTH, left, beta, right, c, capacity, block_size);
+        const auto add = [&](Index request, const CsrArrays& left, const CsrArrays& right, const CsrArrays& c,
+                             auto capacity) {
+            return status_of("?mcsradd_tr", conjugate, m, n, request, VTR_SPARSE_SORT_BOTH, left, beta, right,
+                             c, capacity, block_size);
         };
         check_capacities(
-            expected, [&](Index capacity, const CsrArrays& c) { return add(count_and_fill, csr(a), csr(b), c, capacity); },
+            expected,
+            [&](Index capacity, const CsrArrays& c) {
+                return add(count_and_fill, csr(a), csr(b), c, capacity);
+            },
             [](Index row) { return row + 1; });
 
-        const CsrArrays left = csr(a), right = csr(b), counted = room_for(m, 0), filled = laid_out_for(expected);
+        const CsrArrays left = csr(a), right = csr(b), counted = room_for(m, 0),
+                        filled = laid_out_for(expected);
         EXPECT_EQ(add(count, left, right, counted, nullptr), 0);
         EXPECT_EQ(counted.positions.read(), counts_of(expected));
         EXPECT_EQ(add(fill, left, right, filled, nullptr), 0);
@@ -317,7 +342,8 @@ TEST_P(SparseOperations, MissingMemoryIsReported) {
         });
     };
     check(product(a, a), [&](const CsrArrays& c, Index capacity) {
-        return status_of("?mcsr_notr", 1, n, n, count_and_fill, nullptr, csr(a), csr(a), c, capacity, 0, nullptr);
+        return status_of("?mcsr_notr", 1, n, n, count_and_fill, nullptr, csr(a), csr(a), c, capacity, 0,
+                         nullptr);
     });
     check(sorted(product(a_transposed, a)), [&](const CsrArrays& c, Index capacity) {
         return status_of("?multcsr_trom", 0, n, n, n, count_and_fill, 0, 3, csr(a), csr(a), c, capacity, 1);
@@ -326,7 +352,8 @@ TEST_P(SparseOperations, MissingMemoryIsReported) {
         return status_of("?multcsr_tr", 0, n, n, n, count_and_fill, 3, csr(a), csr(a), c, capacity);
     });
     check(sorted_sum(a, 1, a_transposed), [&](const CsrArrays& c, Index capacity) {
-        return status_of("?mcsradd_tr", 0, n, n, count_and_fill, 0, csr(a), Number(1), csr(a), c, capacity, 3);
+        return status_of("?mcsradd_tr", 0, n, n, count_and_fill, 0, csr(a), Number(1), csr(a), c, capacity,
+                         3);
     });
 }
 

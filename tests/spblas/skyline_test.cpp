@@ -65,12 +65,15 @@ TEST_P(SparseSkyline, TriangularProductAndSolve) {
         for (const Index upper : {0, -1}) {
             for (const Index with_diagonal : {0, 3}) {
                 const NumberArray result(form, c);
-                call("?skymmgk", transpose, nullptr, m, n, upper, with_diagonal, alpha, values(with_diagonal), pointers, NumberArray(form, b), ld, result, ld);
+                call("?skymmgk", transpose, nullptr, m, n, upper, with_diagonal, alpha, values(with_diagonal),
+                     pointers, NumberArray(form, b), ld, result, ld);
                 EXPECT_EQ(result.read(), add_product(c, alpha, triangle(transpose, upper, with_diagonal, 0)));
 
-                const Numbers product = add_product(Numbers(ld * n), 1, triangle(transpose, upper, with_diagonal, 1));
+                const Numbers product =
+                    add_product(Numbers(ld * n), 1, triangle(transpose, upper, with_diagonal, 1));
                 const NumberArray y(form, Numbers(product.begin(), product.begin() + m));
-                call("?skysvk", transpose, nullptr, upper, with_diagonal, m, values(with_diagonal), pointers, y);
+                call("?skysvk", transpose, nullptr, upper, with_diagonal, m, values(with_diagonal), pointers,
+                     y);
                 EXPECT_EQ(y.read(), Numbers(b.begin(), b.begin() + m));
             }
         }
@@ -82,8 +85,10 @@ TEST_P(SparseSkyline, AntisymmetricProduct) {
         for (const Index upper : {0, -1}) {
             const Elements half = triangle(transpose, upper, 0, 0);
             const NumberArray result(form, c);
-            call("?skymmkk", transpose, nullptr, m, n, upper, alpha, values(0), pointers, NumberArray(form, b), ld, result, ld);
-            EXPECT_EQ(result.read(), add_product(c, alpha, [&](Index i, Index j) { return half(i, j) - half(j, i); }));
+            call("?skymmkk", transpose, nullptr, m, n, upper, alpha, values(0), pointers,
+                 NumberArray(form, b), ld, result, ld);
+            EXPECT_EQ(result.read(),
+                      add_product(c, alpha, [&](Index i, Index j) { return half(i, j) - half(j, i); }));
         }
     }
 }
@@ -92,8 +97,11 @@ TEST_P(SparseSkyline, SymmetricProduct) {
     for (const Index with_diagonal : {0, 3}) {
         const Elements half = triangle(0, 0, with_diagonal, 0);
         const NumberArray result(form, c);
-        call("?skymmsk", nullptr, m, n, with_diagonal, alpha, values(with_diagonal), pointers, NumberArray(form, b), ld, result, ld);
-        EXPECT_EQ(result.read(), add_product(c, alpha, [&](Index i, Index j) { return half(std::max(i, j), std::min(i, j)); }));
+        call("?skymmsk", nullptr, m, n, with_diagonal, alpha, values(with_diagonal), pointers,
+             NumberArray(form, b), ld, result, ld);
+        EXPECT_EQ(result.read(), add_product(c, alpha, [&](Index i, Index j) {
+                      return half(std::max(i, j), std::min(i, j));
+                  }));
     }
     call("?skymmsk", nullptr, 0, n, 1, alpha, nullptr, nullptr, nullptr, ld, nullptr, ld);
 }

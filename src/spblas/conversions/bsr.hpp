@@ -27,8 +27,8 @@ inline Index blocks_covering(Index m, Index order) { return m > 0 ? (m - 1) / or
 
 // Returns the number of blocks. `latest` has room for an integer for each block column.
 //
-// It holds the position of the latest block in that column. A position before the start of the block row at hand
-// stems from an earlier one, so nothing has to be cleared between block rows.
+// It holds the position of the latest block in that column. A position before the start of the block row at
+// hand stems from an earlier one, so nothing has to be cleared between block rows.
 template <BlockOutput Output, Element T, class I>
 Index csr_to_bsr(const CompressedRows<T, I> csr, Index m, const StoredBlocks<T, I> bsr, Index* latest) {
     const Index order = bsr.order;

@@ -59,7 +59,8 @@ void coo_to_csr(const Coordinates<T, I> coo, Index entries, Index m, const Compr
 
 // CSC is the CSR form of the transpose, so this converts in both directions. The matrix is m x m.
 template <Element T, class I>
-void transpose_rows(const CompressedRows<T, I> from, Index m, bool with_values, const CompressedRows<T, I> to) {
+void transpose_rows(const CompressedRows<T, I> from, Index m, bool with_values,
+                    const CompressedRows<T, I> to) {
     const CountingSort sort(to.positions, m, to.base);
     from.for_each_entry(m, [=](Index, Index, Index j) { sort.count(j); });
     sort.start_placing();

@@ -25,7 +25,9 @@ struct DenseMatrix {
     Index m, n, ld;
     bool row_major;
 
-    Strided<T> row(Index i) const { return row_major ? Strided<T>{data + i * ld, 1} : Strided<T>{data + i, ld}; }
+    Strided<T> row(Index i) const {
+        return row_major ? Strided<T>{data + i * ld, 1} : Strided<T>{data + i, ld};
+    }
 
     void clear(Part part) const {
         if (row_major) {
@@ -65,7 +67,8 @@ void count_dense_entries(const DenseMatrix<T> dense, Part part, const Compressed
 
 // Writes the ends of the rows and their entries, until the capacity runs out.
 template <Element T, class I>
-FailedRow dense_to_csr(const DenseMatrix<T> dense, Part part, const CompressedRows<T, I> csr, Index capacity) {
+FailedRow dense_to_csr(const DenseMatrix<T> dense, Part part, const CompressedRows<T, I> csr,
+                       Index capacity) {
     Index entries = 0;
     for (Index i = 0; i < dense.m; ++i) {
         const Strided<T> row = dense.row(i);

@@ -1,5 +1,5 @@
-// Between CSR and DIA, for a square matrix. The distance of an entry is its column minus its row, and the slot of
-// a distance is its place in the list of stored diagonals.
+// Between CSR and DIA, for a square matrix. The distance of an entry is its column minus its row, and the
+// slot of a distance is its place in the list of stored diagonals.
 //
 // The conversion to DIA has no way to report missing memory. It keeps what it knows about each distance in a
 // table if it can have one, and otherwise finds it out anew whenever it is needed.
@@ -53,7 +53,8 @@ void choose_diagonals(const CompressedRows<T, I> csr, Index m, StoredDiagonals<T
     dia.count = 0;
     csr.for_each_entry(m, [&](Index, Index i, Index j) {
         const Index distance = j - i;
-        const bool is_new = frequencies.has(distance) ? frequencies[distance]++ == 0 : dia.search(distance) == dia.no_slot;
+        const bool is_new =
+            frequencies.has(distance) ? frequencies[distance]++ == 0 : dia.search(distance) == dia.no_slot;
         if (is_new) store(dia.distances + dia.count++, distance);
     });
 
@@ -65,7 +66,8 @@ void choose_diagonals(const CompressedRows<T, I> csr, Index m, StoredDiagonals<T
     };
     const auto rank = [&](Index distance) { return std::pair(-frequency(distance), distance); };
     Unaligned<I>* const list = reinterpret_cast<Unaligned<I>*>(dia.distances);
-    std::sort(list, list + dia.count, [&](Unaligned<I> x, Unaligned<I> y) { return rank(x.value) < rank(y.value); });
+    std::sort(list, list + dia.count,
+              [&](Unaligned<I> x, Unaligned<I> y) { return rank(x.value) < rank(y.value); });
 }
 
 // Fills the listed diagonals. Entries on other diagonals go to `rest`, if there is one.

@@ -1,5 +1,5 @@
-// The entries of the conversions. Each reads its own codes from the job array, and only those that its direction
-// needs; <vtr/spblas/conversions.h> tells what they mean.
+// The entries of the conversions. Each reads its own codes from the job array, and only those that its
+// direction needs; <vtr/spblas/conversions.h> tells what they mean.
 #include <vtr/spblas/conversions.h>
 
 #include "spblas/conversions/bsr.hpp"
@@ -41,8 +41,10 @@ Part read_part(Index code) {
 }
 
 template <class T, class I>
-void dnscsr(const Job<I> job, Index m, Index n, T* elements, Index lda, T* values, I* columns, I* row_positions, I* info) {
-    const DenseMatrix<T> dense{.data = elements, .m = m, .n = n, .ld = lda, .row_major = job.first_base() == 0};
+void dnscsr(const Job<I> job, Index m, Index n, T* elements, Index lda, T* values, I* columns,
+            I* row_positions, I* info) {
+    const DenseMatrix<T> dense{
+        .data = elements, .m = m, .n = n, .ld = lda, .row_major = job.first_base() == 0};
     const CompressedRows<T, I> csr{values, columns, row_positions, job.second_base() == 0 ? 0 : 1};
     const Part part = read_part(job.part());
 
@@ -82,7 +84,8 @@ Index csrcoo_back(const Job<I> job, Index m, CompressedRows<T, I> csr, Coordinat
         copy_columns(coo, csr, entries);
         return 0;
     }
-    if (output == VTR_CSRCOO_ALL_WITHIN_CAPACITY && entries > 0 && entries > job.capacity()) return VTR_CSRCOO_NO_ROOM;
+    if (output == VTR_CSRCOO_ALL_WITHIN_CAPACITY && entries > 0 && entries > job.capacity())
+        return VTR_CSRCOO_NO_ROOM;
 
     if (output == VTR_CSRCOO_POSITIONS) {
         count_coo_entries(coo, entries, m, csr);
@@ -94,14 +97,16 @@ Index csrcoo_back(const Job<I> job, Index m, CompressedRows<T, I> csr, Coordinat
 }
 
 template <class T, class I>
-void csrcoo(const Job<I> job, Index m, T* values, I* columns, I* row_positions, I* nnz, T* coo_values, I* coo_rows, I* coo_columns, I* info) {
+void csrcoo(const Job<I> job, Index m, T* values, I* columns, I* row_positions, I* nnz, T* coo_values,
+            I* coo_rows, I* coo_columns, I* info) {
     const CompressedRows<T, I> csr{values, columns, row_positions, job.first_base()};
     const Coordinates<T, I> coo{coo_values, coo_rows, coo_columns, job.second_base()};
     *info = job.is_forward() ? csrcoo_forward(job, m, csr, coo, nnz) : csrcoo_back(job, m, csr, coo, *nnz);
 }
 
 template <class T, class I>
-void csrcsc(const Job<I> job, Index m, T* values, I* columns, I* row_positions, T* csc_values, I* rows, I* column_positions, I* info) {
+void csrcsc(const Job<I> job, Index m, T* values, I* columns, I* row_positions, T* csc_values, I* rows,
+            I* column_positions, I* info) {
     const CompressedRows<T, I> csr{values, columns, row_positions, job.first_base()};
     const CompressedRows<T, I> csc{csc_values, rows, column_positions, job.second_base()};
     const bool with_values = job.output() != VTR_CSRCSC_PATTERN;
@@ -114,7 +119,8 @@ void csrcsc(const Job<I> job, Index m, T* values, I* columns, I* row_positions, 
 }
 
 template <class T, class I>
-void csrdia(const Job<I> job, Index m, T* values, I* columns, I* row_positions, T* dia_values, Index lval, I* distances, I* ndiag, T* rest_values, I* rest_columns, I* rest_row_positions) {
+void csrdia(const Job<I> job, Index m, T* values, I* columns, I* row_positions, T* dia_values, Index lval,
+            I* distances, I* ndiag, T* rest_values, I* rest_columns, I* rest_row_positions) {
     const CompressedRows<T, I> csr{values, columns, row_positions, job.first_base()};
     const bool chooses = job.is_forward() && job.output() / VTR_CSRDIA_CHOOSE_DIAGONALS != 0;
     StoredDiagonals<T, I> dia{{dia_values, lval}, distances, chooses ? 0 : *ndiag};
@@ -135,7 +141,8 @@ void csrdia(const Job<I> job, Index m, T* values, I* columns, I* row_positions, 
 }
 
 template <class T, class I>
-void csrsky(const Job<I> job, Index m, T* values, I* columns, I* row_positions, T* skyline_values, I* pointers, I* info) {
+void csrsky(const Job<I> job, Index m, T* values, I* columns, I* row_positions, T* skyline_values,
+            I* pointers, I* info) {
     const CompressedRows<T, I> csr{values, columns, row_positions, job.first_base()};
     const Uplo uplo = job.part() == VTR_CONVERT_LOWER ? Uplo::lower : Uplo::upper;
     const SkylineTriangle<T, I> skyline{uplo, skyline_values, pointers, job.second_base()};
@@ -176,9 +183,11 @@ Index csrbsr_forward(Index output, Index m, CompressedRows<T, I> csr, StoredBloc
 }
 
 template <class T, class I>
-void csrbsr(const Job<I> job, Index m, Index lb, Index block_stride, T* values, I* columns, I* row_positions, T* bsr_values, I* block_columns, I* block_row_positions, I* info) {
+void csrbsr(const Job<I> job, Index m, Index lb, Index block_stride, T* values, I* columns, I* row_positions,
+            T* bsr_values, I* block_columns, I* block_row_positions, I* info) {
     const CompressedRows<T, I> csr{values, columns, row_positions, job.first_base()};
-    const StoredBlocks<T, I> bsr{{bsr_values, block_columns, block_row_positions, job.second_base()}, lb, block_stride};
+    const StoredBlocks<T, I> bsr{
+        {bsr_values, block_columns, block_row_positions, job.second_base()}, lb, block_stride};
     if (job.is_forward()) {
         *info = csrbsr_forward(job.output(), m, csr, bsr);
     } else {
@@ -193,23 +202,25 @@ void csrbsr(const Job<I> job, Index m, Index lb, Index block_stride, T* values, 
 
 using namespace vtr::sparse;
 
-#define DEFINE(start, p, T, I) \
-    void start##vtr_##p##dnscsr(VTR_DNSCSR_PARAMETERS(T, I)) { \
-        dnscsr(Job(job), *m, *n, dense, *lda, values, columns, row_positions, info); \
-    } \
-    void start##vtr_##p##csrcoo(VTR_CSRCOO_PARAMETERS(T, I)) { \
+#define DEFINE(start, p, T, I)                                                                              \
+    void start##vtr_##p##dnscsr(VTR_DNSCSR_PARAMETERS(T, I)) {                                              \
+        dnscsr(Job(job), *m, *n, dense, *lda, values, columns, row_positions, info);                        \
+    }                                                                                                       \
+    void start##vtr_##p##csrcoo(VTR_CSRCOO_PARAMETERS(T, I)) {                                              \
         csrcoo(Job(job), *m, values, columns, row_positions, nnz, coo_values, coo_rows, coo_columns, info); \
-    } \
-    void start##vtr_##p##csrcsc(VTR_CSRCSC_PARAMETERS(T, I)) { \
-        csrcsc(Job(job), *m, values, columns, row_positions, csc_values, rows, column_positions, info); \
-    } \
-    void start##vtr_##p##csrdia(VTR_CSRDIA_PARAMETERS(T, I)) { \
-        csrdia(Job(job), *m, values, columns, row_positions, dia_values, *lval, distances, ndiag, rest_values, rest_columns, rest_row_positions); \
-    } \
-    void start##vtr_##p##csrsky(VTR_CSRSKY_PARAMETERS(T, I)) { \
-        csrsky(Job(job), *m, values, columns, row_positions, skyline_values, pointers, info); \
-    } \
-    void start##vtr_##p##csrbsr(VTR_CSRBSR_PARAMETERS(T, I)) { \
-        csrbsr(Job(job), *m, *lb, *block_stride, values, columns, row_positions, bsr_values, block_columns, block_row_positions, info); \
+    }                                                                                                       \
+    void start##vtr_##p##csrcsc(VTR_CSRCSC_PARAMETERS(T, I)) {                                              \
+        csrcsc(Job(job), *m, values, columns, row_positions, csc_values, rows, column_positions, info);     \
+    }                                                                                                       \
+    void start##vtr_##p##csrdia(VTR_CSRDIA_PARAMETERS(T, I)) {                                              \
+        csrdia(Job(job), *m, values, columns, row_positions, dia_values, *lval, distances, ndiag,           \
+               rest_values, rest_columns, rest_row_positions);                                              \
+    }                                                                                                       \
+    void start##vtr_##p##csrsky(VTR_CSRSKY_PARAMETERS(T, I)) {                                              \
+        csrsky(Job(job), *m, values, columns, row_positions, skyline_values, pointers, info);               \
+    }                                                                                                       \
+    void start##vtr_##p##csrbsr(VTR_CSRBSR_PARAMETERS(T, I)) {                                              \
+        csrbsr(Job(job), *m, *lb, *block_stride, values, columns, row_positions, bsr_values, block_columns, \
+               block_row_positions, info);                                                                  \
     }
 VTR_FOR_SPARSE_TYPES(DEFINE)

@@ -1,5 +1,6 @@
 // Between CSR and one triangle in skyline storage, which <vtr/spblas/skyline.h> draws. An element of either
-// triangle lies in the profile of the larger of its two indices, as many places before the end as they differ.
+// triangle lies in the profile of the larger of its two indices, as many places before the end as they
+// differ.
 #pragma once
 
 #include "spblas/compressed_rows.hpp"

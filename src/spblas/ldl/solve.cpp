@@ -1,5 +1,6 @@
-// y := inverse(L D L^T) b for a factor with pivots of order 1 and 2, whose storage <vtr/spblas/ldl.h> describes.
-// One sweep from the top applies inverse(L) to b, and one from the bottom applies inverse(D) and inverse(L^T).
+// y := inverse(L D L^T) b for a factor with pivots of order 1 and 2, whose storage <vtr/spblas/ldl.h>
+// describes. One sweep from the top applies inverse(L) to b, and one from the bottom applies inverse(D) and
+// inverse(L^T).
 #include <vtr/spblas/ldl.h>
 
 #include "common/views.hpp"
@@ -49,8 +50,8 @@ bool sweep_down(const LdlFactor factor, double* b) {
     return met_pair;
 }
 
-// Rows i and i + 1 of inverse(D) b. The pivot is scaled by its off-diagonal element, which is its largest, so that
-// the determinant does not overflow.
+// Rows i and i + 1 of inverse(D) b. The pivot is scaled by its off-diagonal element, which is its largest, so
+// that the determinant does not overflow.
 std::pair<double, double> divide_by_pair(const LdlFactor& factor, Index i, const double* b) {
     const double off_diagonal = load(factor.off_diagonal + i);
     const double upper = load(factor.diagonal + i) / off_diagonal;
@@ -78,7 +79,8 @@ void sweep_up(const LdlFactor factor, const double* b, double* y) {
         } else {
             double rest = load(b + i) / load(factor.diagonal + i);
             const Interval entries = factor.column(i);
-            for (Index p = entries.first; p < entries.end; ++p) rest -= factor.value(p) * load(y + factor.row(p));
+            for (Index p = entries.first; p < entries.end; ++p)
+                rest -= factor.value(p) * load(y + factor.row(p));
             store(y + i, rest);
             i -= 1;
         }
@@ -102,9 +104,9 @@ void solve(const LdlFactor& factor, double* b, double* y, I* path) {
 
 #pragma GCC diagnostic ignored "-Wunused-parameter"
 
-#define DEFINE(name, I) \
-    void name(VTR_ILDLT_SV_PARAMETERS(I)) { \
-        if (*path == VTR_ILDLT_DO_NOTHING) return; \
+#define DEFINE(name, I)                                                                                    \
+    void name(VTR_ILDLT_SV_PARAMETERS(I)) {                                                                \
+        if (*path == VTR_ILDLT_DO_NOTHING) return;                                                         \
         vtr::sparse::solve({*n, values, positions, rows, diagonal, off_diagonal, pivot_mask}, b, y, path); \
     }
 DEFINE(vtr_spblas_vtr_ildlt_sv, int64_t)

@@ -1,5 +1,5 @@
-// The entries of the sums and products of CSR matrices. Each routine has its own codes and statuses, which are
-// translated here; <vtr/spblas/operations.h> has the table.
+// The entries of the sums and products of CSR matrices. Each routine has its own codes and statuses, which
+// are translated here; <vtr/spblas/operations.h> has the table.
 #include <vtr/spblas/operations.h>
 
 #include "spblas/operations/products.hpp"
@@ -94,7 +94,8 @@ void multcsr_trom(VTR_MULTCSR_TROM_PARAMETERS(T, I)) {
     const Outcome outcome = multiply_transposed(transposed, read_matrix(b, jb, ib), *k, result);
 
     Index rows_in_complete_blocks = rows;
-    if (outcome.failed()) rows_in_complete_blocks = std::min(outcome.row, (block_count - 1) * size) / size * size;
+    if (outcome.failed())
+        rows_in_complete_blocks = std::min(outcome.row, (block_count - 1) * size) / size * size;
     if (result.request != Request::count && 0 <= *sort && *sort <= 3) {
         sort_rows(result.c, {0, rows_in_complete_blocks});
     }
@@ -111,25 +112,30 @@ void multcsr_tr(VTR_MULTCSR_TR_PARAMETERS(T, I)) {
                                       .block_size = *block_size};
     const Result result = read_result(read_request(*request, Request::count), c, jc, ic, capacity);
     const ConstRows<T, I> right = read_matrix(b, jb, ib);
-    const Outcome outcome = result.request == Request::count
-                                ? multiply_transposed(transposed, right, *k, result)
-                                : multiply_transposed_without_zeros(transposed, right, *k, result.c, result.capacity);
+    const Outcome outcome =
+        result.request == Request::count
+            ? multiply_transposed(transposed, right, *k, result)
+            : multiply_transposed_without_zeros(transposed, right, *k, result.c, result.capacity);
     *info = info_for(outcome, 2);
 }
 
 template <class T, class I>
 void mcsradd_notr(VTR_MCSRADD_NOTR_PARAMETERS(T, I)) {
     const Result result = read_result(read_request(*request, Request::nothing), c, jc, ic, capacity);
-    const Summand<T, I> left{read_sortable_matrix(a, ja, ia), read_sorting(result.request, sort, VTR_SPARSE_SORT_A)};
-    const Summand<T, I> right{read_sortable_matrix(b, jb, ib), read_sorting(result.request, sort, VTR_SPARSE_SORT_B)};
+    const Summand<T, I> left{read_sortable_matrix(a, ja, ia),
+                             read_sorting(result.request, sort, VTR_SPARSE_SORT_A)};
+    const Summand<T, I> right{read_sortable_matrix(b, jb, ib),
+                              read_sorting(result.request, sort, VTR_SPARSE_SORT_B)};
     *info = info_for(add(left, load(beta), right, read_rows(*first, *last).size(), result));
 }
 
 template <class T, class I>
 void mcsradd_tr(VTR_MCSRADD_TR_PARAMETERS(T, I)) {
     const Result result = read_result(read_request(*request, Request::nothing), c, jc, ic, capacity);
-    const Summand<T, I> left{read_sortable_matrix(a, ja, ia), read_sorting(result.request, sort, VTR_SPARSE_SORT_A)};
-    if (read_sorting(result.request, sort, VTR_SPARSE_SORT_B)) sort_rows(read_sortable_matrix(b, jb, ib), {0, *n});
+    const Summand<T, I> left{read_sortable_matrix(a, ja, ia),
+                             read_sorting(result.request, sort, VTR_SPARSE_SORT_A)};
+    if (read_sorting(result.request, sort, VTR_SPARSE_SORT_B))
+        sort_rows(read_sortable_matrix(b, jb, ib), {0, *n});
 
     const Transposed<T, I> transposed{.stored = read_matrix(b, jb, ib),
                                       .rows = *n,
@@ -148,28 +154,32 @@ using namespace vtr::sparse;
 // mcsr_notr has two parameters that nothing reads.
 #pragma GCC diagnostic ignored "-Wunused-parameter"
 
-#define DEFINE(start, p, T, I) \
-    void start##p##sortrow(VTR_SORTROW_PARAMETERS(T, I)) { \
-        sort_rows(read_sortable_matrix(a, ja, ia), read_rows(*first, *last)); \
-    } \
-    void start##p##mcsr_notr(VTR_MCSR_NOTR_PARAMETERS(T, I)) { \
-        mcsr_notr<T, I>(read_rows(*first, *last), *k, read_matrix(a, ja, ia), read_matrix(b, jb, ib), \
-                  read_result(read_request(*request, Request::fill), c, jc, ic, capacity), offset, info); \
-    } \
-    void start##p##multcsr_trom(VTR_MULTCSR_TROM_PARAMETERS(T, I)) { \
-        multcsr_trom(conjugate, m, n, k, request, sort, block_size, a, ja, ia, b, jb, ib, c, jc, ic, capacity, blocks, info); \
-    } \
-    void start##p##multcsr_tr(VTR_MULTCSR_TR_PARAMETERS(T, I)) { \
-        multcsr_tr(conjugate, m, n, k, request, block_size, a, ja, ia, b, jb, ib, c, jc, ic, capacity, info); \
-    } \
-    void start##p##csrmultd_ker(VTR_CSRMULTD_KER_PARAMETERS(T, I)) { \
-        multiply_into_dense<T, I>(read_matrix(a, ja, ia), read_conjugation<T>(conjugate), read_matrix(b, jb, ib), *k, \
-                            read_rows(*first, *last), {c, *ldc}); \
-    } \
-    void start##p##mcsradd_notr(VTR_MCSRADD_NOTR_PARAMETERS(T, I)) { \
+#define DEFINE(start, p, T, I)                                                                           \
+    void start##p##sortrow(VTR_SORTROW_PARAMETERS(T, I)) {                                               \
+        sort_rows(read_sortable_matrix(a, ja, ia), read_rows(*first, *last));                            \
+    }                                                                                                    \
+    void start##p##mcsr_notr(VTR_MCSR_NOTR_PARAMETERS(T, I)) {                                           \
+        mcsr_notr<T, I>(read_rows(*first, *last), *k, read_matrix(a, ja, ia), read_matrix(b, jb, ib),    \
+                        read_result(read_request(*request, Request::fill), c, jc, ic, capacity), offset, \
+                        info);                                                                           \
+    }                                                                                                    \
+    void start##p##multcsr_trom(VTR_MULTCSR_TROM_PARAMETERS(T, I)) {                                     \
+        multcsr_trom(conjugate, m, n, k, request, sort, block_size, a, ja, ia, b, jb, ib, c, jc, ic,     \
+                     capacity, blocks, info);                                                            \
+    }                                                                                                    \
+    void start##p##multcsr_tr(VTR_MULTCSR_TR_PARAMETERS(T, I)) {                                         \
+        multcsr_tr(conjugate, m, n, k, request, block_size, a, ja, ia, b, jb, ib, c, jc, ic, capacity,   \
+                   info);                                                                                \
+    }                                                                                                    \
+    void start##p##csrmultd_ker(VTR_CSRMULTD_KER_PARAMETERS(T, I)) {                                     \
+        multiply_into_dense<T, I>(read_matrix(a, ja, ia), read_conjugation<T>(conjugate),                \
+                                  read_matrix(b, jb, ib), *k, read_rows(*first, *last), {c, *ldc});      \
+    }                                                                                                    \
+    void start##p##mcsradd_notr(VTR_MCSRADD_NOTR_PARAMETERS(T, I)) {                                     \
         mcsradd_notr(first, last, request, sort, a, ja, ia, beta, b, jb, ib, c, jc, ic, capacity, info); \
-    } \
-    void start##p##mcsradd_tr(VTR_MCSRADD_TR_PARAMETERS(T, I)) { \
-        mcsradd_tr(conjugate, m, n, request, sort, a, ja, ia, beta, b, jb, ib, c, jc, ic, capacity, block_size, info); \
+    }                                                                                                    \
+    void start##p##mcsradd_tr(VTR_MCSRADD_TR_PARAMETERS(T, I)) {                                         \
+        mcsradd_tr(conjugate, m, n, request, sort, a, ja, ia, beta, b, jb, ib, c, jc, ic, capacity,      \
+                   block_size, info);                                                                    \
     }
 VTR_FOR_SPARSE_TYPES(DEFINE)

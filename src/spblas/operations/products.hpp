@@ -1,5 +1,5 @@
-// Products of two CSR matrices, row by row: row i of A B is the sum of a(i, t) times row t of B over the entries
-// of row i of A. A transposed A is turned into rows first, a block at a time.
+// Products of two CSR matrices, row by row: row i of A B is the sum of a(i, t) times row t of B over the
+// entries of row i of A. A transposed A is turned into rows first, a block at a time.
 #pragma once
 
 #include "spblas/operations/row_sort.hpp"
@@ -9,9 +9,9 @@ namespace vtr::sparse {
 
 // Forms rows of products with one B of k columns.
 //
-// To tell whether a column already has an entry in the row at hand, entries are numbered on through all rows, and
-// each column is marked with the number of its latest entry. A mark below the first number of the row stems from
-// an earlier row, so marks never have to be cleared.
+// To tell whether a column already has an entry in the row at hand, entries are numbered on through all rows,
+// and each column is marked with the number of its latest entry. A mark below the first number of the row
+// stems from an earlier row, so marks never have to be cleared.
 template <Element T, class I>
 class RowMultiplier {
 public:
@@ -26,7 +26,8 @@ public:
     Index count(const ConstRows<T, I> a, Index i) {
         const ConstRows<T, I> b = b_;
         Index* const marks = marks_.data();
-        const Index number = next_number_++;  // one serves the whole row, since no entry has to be found again
+        const Index number =
+            next_number_++;  // one serves the whole row, since no entry has to be found again
         Index entries = 0;
         a.for_each_in_row(i, [&](Index, Index t) {
             b.for_each_in_row(t, [&](Index, Index j) {
@@ -76,28 +77,32 @@ Outcome multiply_rows(ConstRows<T, I> a, Index a_offset, RowMultiplier<T, I>& ti
                       const Result<T, I> result) {
     return result.form_rows(
         rows, [&](Index i) { return times_b.count(a, i - a_offset); },
-        [&](Index i, Index start) { return times_b.fill(a, i - a_offset, result.c, start, result.capacity); });
+        [&](Index i, Index start) {
+            return times_b.fill(a, i - a_offset, result.c, start, result.capacity);
+        });
 }
 
 // C := A^T B. A count leaves positions.
 template <Element T, class I>
-Outcome multiply_transposed(const Transposed<T, I>& a, ConstRows<T, I> b, Index k, const Result<T, I>& result) {
+Outcome multiply_transposed(const Transposed<T, I>& a, ConstRows<T, I> b, Index k,
+                            const Result<T, I>& result) {
     result.c.set_start(0, 0);
     if (result.request == Request::nothing) return {};
     RowMultiplier<T, I> times_b(b, k);
     if (!times_b) return {Outcome::no_memory, 0};
 
-    const Outcome outcome = for_each_transposed_block(a, result.request, [&](const TransposedBlock<T, I>& block) {
-        return multiply_rows(block.entries, block.rows.first, times_b, block.rows, result);
-    });
+    const Outcome outcome =
+        for_each_transposed_block(a, result.request, [&](const TransposedBlock<T, I>& block) {
+            return multiply_rows(block.entries, block.rows.first, times_b, block.rows, result);
+        });
     if (result.request == Request::count && !outcome.failed()) {
         accumulate_counts(result.c.positions, a.columns, result.c.base);
     }
     return outcome;
 }
 
-// Fills C := A^T B with sorted rows and without zeros. A row is formed in work memory, because it may only fit
-// the result once its zeros are gone.
+// Fills C := A^T B with sorted rows and without zeros. A row is formed in work memory, because it may only
+// fit the result once its zeros are gone.
 template <Element T, class I>
 Outcome multiply_transposed_without_zeros(const Transposed<T, I>& a, ConstRows<T, I> b, Index k,
                                           const CompressedRows<T, I> c, Index capacity) {
@@ -125,8 +130,8 @@ Outcome multiply_transposed_without_zeros(const Transposed<T, I>& a, ConstRows<T
     });
 }
 
-// Some rows of C := A B for a dense C of k columns. Rows are cleared in strips: long enough to be written in whole
-// cache lines, and short enough to be still in the cache when their terms arrive.
+// Some rows of C := A B for a dense C of k columns. Rows are cleared in strips: long enough to be written in
+// whole cache lines, and short enough to be still in the cache when their terms arrive.
 template <Element T, class I>
 void multiply_into_dense(const ConstRows<T, I> a, bool conjugate_a, const ConstRows<T, I> b, Index k,
                          Interval rows, const Matrix<T> c) {

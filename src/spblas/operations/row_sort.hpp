@@ -1,5 +1,5 @@
-// Sorts the entries of CSR rows by column, in place and stably. Short rows are sorted by insertion. Long ones are
-// merged, which takes no memory but a small buffer on the stack.
+// Sorts the entries of CSR rows by column, in place and stably. Short rows are sorted by insertion. Long ones
+// are merged, which takes no memory but a small buffer on the stack.
 #pragma once
 
 #include "spblas/compressed_rows.hpp"
@@ -53,9 +53,9 @@ private:
         }
     }
 
-    // Merges the sorted runs from `first` to `middle` and from there to `end`. If the left run is too long for
-    // the buffer, it is cut in half, the right run is cut at the same column, and the inner parts change places.
-    // That leaves two smaller merges:
+    // Merges the sorted runs from `first` to `middle` and from there to `end`. If the left run is too long
+    // for the buffer, it is cut in half, the right run is cut at the same column, and the inner parts change
+    // places. That leaves two smaller merges:
     //
     //     1 4 | 6 9 || 2 5 | 7 8     becomes     1 4 || 2 5     and     6 9 || 7 8
     void merge(Index first, Index middle, Index end) const {

@@ -46,8 +46,8 @@ inline Index entries_in(Interval positions) { return std::max<Index>(positions.s
 
 // Some rows of C := A + beta B. Row i of C takes row i - b_offset of `b`.
 template <Element T, class I>
-Outcome add_rows(const ConstRows<T, I> a, const T beta, const ConstRows<T, I> b, Index b_offset, Interval rows,
-                 const Result<T, I> result) {
+Outcome add_rows(const ConstRows<T, I> a, const T beta, const ConstRows<T, I> b, Index b_offset,
+                 Interval rows, const Result<T, I> result) {
     const auto count_row = [&](Index i) {
         Interval from_a = a.row(i), from_b = b.row(i - b_offset);
         Index merged = 0;
@@ -97,16 +97,19 @@ Outcome add(const Summand<T, I>& a, T beta, const Summand<T, I>& b, Index m, con
     return {};
 }
 
-// C := A + beta B^T for a B with sorted rows. A is sorted in the caller's blocks, each when its turn has come.
+// C := A + beta B^T for a B with sorted rows. A is sorted in the caller's blocks, each when its turn has
+// come.
 template <Element T, class I>
-Outcome add_transposed(const Summand<T, I>& a, T beta, const Transposed<T, I>& b, const Result<T, I>& result) {
+Outcome add_transposed(const Summand<T, I>& a, T beta, const Transposed<T, I>& b,
+                       const Result<T, I>& result) {
     if (result.request == Request::count_and_fill) result.c.set_start(0, 0);
 
     return for_each_transposed_block(b, result.request, [&](const TransposedBlock<T, I>& block) -> Outcome {
         for (Index i = block.rows.first; i < block.rows.end; i += b.block_size) {
             const Interval rows = Interval{i, i + b.block_size}.within(block.rows);
             a.sort_if_wanted(rows);
-            const Outcome outcome = add_rows<T, I>(a.matrix, beta, block.entries, block.rows.first, rows, result);
+            const Outcome outcome =
+                add_rows<T, I>(a.matrix, beta, block.entries, block.rows.first, rows, result);
             if (outcome.failed()) return outcome;
         }
         return {};

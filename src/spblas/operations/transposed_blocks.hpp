@@ -1,5 +1,6 @@
-// The transpose of a CSR matrix with sorted rows, a block of its rows at a time, so that work memory is needed
-// for one block only. Every row of the matrix has a cursor at its first entry that no block has taken yet.
+// The transpose of a CSR matrix with sorted rows, a block of its rows at a time, so that work memory is
+// needed for one block only. Every row of the matrix has a cursor at its first entry that no block has taken
+// yet.
 #pragma once
 
 #include "common/work_buffer.hpp"
@@ -16,8 +17,9 @@ struct Transposed {
     bool conjugated;
     Index block_size;  // the caller's wish, at least 1
 
-    // Each block visits all cursors, so very small blocks would make the time grow with rows x columns. Blocks
-    // are therefore joined until they hold about one entry for each cursor, which at most triples the memory.
+    // Each block visits all cursors, so very small blocks would make the time grow with rows x columns.
+    // Blocks are therefore joined until they hold about one entry for each cursor, which at most triples the
+    // memory.
     Index columns_in_a_block() const {
         const Index entries_in_a_row = rows > 0 ? (stored.start(rows) - stored.start(0)) / rows : 0;
         const Index most_blocks = std::max<Index>(entries_in_a_row, 1);

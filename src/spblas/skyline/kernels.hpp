@@ -1,6 +1,7 @@
-// Products and solves in skyline storage, which <vtr/spblas/skyline.h> draws. A profile is a dense vector, so it
-// acts as a row through a dot product and as a column through an axpy. R stands for the lower triangular matrix
-// whose rows are the profiles: the stored triangle if that is the lower one, and otherwise its transpose.
+// Products and solves in skyline storage, which <vtr/spblas/skyline.h> draws. A profile is a dense vector, so
+// it acts as a row through a dot product and as a column through an axpy. R stands for the lower triangular
+// matrix whose rows are the profiles: the stored triangle if that is the lower one, and otherwise its
+// transpose.
 #pragma once
 
 #include "blas/level1/elementwise.hpp"

@@ -1,0 +1,154 @@
+// Sums, products and conversions of the nine-point stencil on a 60 x 60 grid, in units of its product with a
+// vector.
+#include <vtr/spblas.h>
+
+#include "spblas/stencils.hpp"
+
+namespace vtr::bench {
+namespace {
+
+// Arrays that are large enough for any result.
+struct Output {
+    std::vector<double> values;
+    std::vector<Index> columns, positions;
+
+    explicit Output(Index capacity) : values(capacity), columns(capacity), positions(capacity) {}
+};
+
+struct Problem : StencilMatrix<double, Index> {
+    const Index zero = 0, one = 1, two = 2, four = 4, capacity = 25 * m, block_size = m / 8;
+    const double alpha = 0.5;
+    Output c{capacity}, other{capacity};
+    Index info = 0, blocks = 8, count = 0;
+
+    Problem() : StencilMatrix({.side = 60, .dimensions = 2, .with_corners = true}, Stored::all, 1) {}
+
+    std::array<Index, VTR_JOB_LENGTH> job(Index direction, Index output) const {
+        return {direction, 1, 1, 0, capacity, output};
+    }
+};
+
+// The three arrays of a matrix, as arguments.
+#define ARRAYS(matrix) (matrix).values.data(), (matrix).columns.data(), (matrix).positions.data()
+
+void measure(Run& run, Problem& p, const std::function<void()>& operation) {
+    std::vector<double> x = random_values<double>(p.m), y = x;
+    const auto product = [&] {
+        vtr_spblas_dcsr1ng__f__mvout_par(&p.one, &p.m, &p.m, &p.alpha, ARRAYS(p), p.positions.data() + 1,
+                                         x.data(), y.data());
+    };
+    run.in_units_of("csr mv", product, operation);
+}
+
+void add_operation(const std::string& name, void (*operation)(Problem&)) {
+    add("spblas/operations/" + name, [=](Run& run) {
+        Problem p;
+        measure(run, p, [&] { operation(p); });
+    });
+}
+
+// convert(p, direction, csr) converts between `csr` and p.other.
+void add_conversion(const std::string& format, void (*convert)(Problem&, Index, Output&)) {
+    for (const Index direction : {VTR_CONVERT_FORWARD, VTR_CONVERT_BACK}) {
+        add("spblas/conversions/" + std::string(direction == VTR_CONVERT_FORWARD ? "to_" : "from_") + format,
+            [=](Run& run) {
+                Problem p;
+                std::ranges::copy(p.values, p.c.values.begin());
+                std::ranges::copy(p.columns, p.c.columns.begin());
+                std::ranges::copy(p.positions, p.c.positions.begin());
+                convert(p, VTR_CONVERT_FORWARD, p.c);
+                measure(run, p, [&] { convert(p, direction, p.c); });
+            });
+    }
+}
+
+void add_products_and_sums() {
+    add_operation("product", [](Problem& p) {
+        vtr_spblas_dmcsr_notr(&p.one, &p.m, &p.m, &p.zero, nullptr, ARRAYS(p), ARRAYS(p), ARRAYS(p.c),
+                              &p.capacity, &p.zero, nullptr, &p.info);
+    });
+    add_operation("product_count", [](Problem& p) {
+        vtr_spblas_dmcsr_notr(&p.one, &p.m, &p.m, &p.one, nullptr, ARRAYS(p), ARRAYS(p), ARRAYS(p.c), nullptr,
+                              nullptr, nullptr, &p.info);
+    });
+    add_operation("transposed_product_sorted", [](Problem& p) {
+        vtr_spblas_dmultcsr_trom(&p.zero, &p.m, &p.m, &p.m, &p.zero, &p.zero, &p.block_size, ARRAYS(p),
+                                 ARRAYS(p), ARRAYS(p.c), &p.capacity, &p.blocks, &p.info);
+    });
+    add_operation("transposed_product_without_zeros", [](Problem& p) {
+        vtr_spblas_dmultcsr_tr(&p.zero, &p.m, &p.m, &p.m, &p.zero, &p.block_size, ARRAYS(p), ARRAYS(p),
+                               ARRAYS(p.c), &p.capacity, &p.info);
+    });
+    add_operation("sum", [](Problem& p) {
+        vtr_spblas_dmcsradd_notr(&p.one, &p.m, &p.zero, &p.zero, ARRAYS(p), &p.alpha, ARRAYS(p), ARRAYS(p.c),
+                                 &p.capacity, &p.info);
+    });
+    add_operation("transposed_sum", [](Problem& p) {
+        vtr_spblas_dmcsradd_tr(&p.zero, &p.m, &p.m, &p.zero, &p.zero, ARRAYS(p), &p.alpha, ARRAYS(p),
+                               ARRAYS(p.c), &p.capacity, &p.block_size, &p.info);
+    });
+    add_operation("transposed_sum_in_blocks_of_one", [](Problem& p) {
+        vtr_spblas_dmcsradd_tr(&p.zero, &p.m, &p.m, &p.zero, &p.zero, ARRAYS(p), &p.alpha, ARRAYS(p),
+                               ARRAYS(p.c), &p.capacity, &p.one, &p.info);
+    });
+}
+
+void add_conversions() {
+    add_conversion("csc", [](Problem& p, Index direction, Output& csr) {
+        vtr_spblas_vtr_dcsrcsc(p.job(direction, VTR_CSRCSC_ALL).data(), &p.m, ARRAYS(csr), ARRAYS(p.other),
+                               &p.info);
+    });
+    add_conversion("coo", [](Problem& p, Index direction, Output& csr) {
+        vtr_spblas_vtr_dcsrcoo(p.job(direction, VTR_CSRCOO_ALL).data(), &p.m, ARRAYS(csr), &p.count,
+                               p.other.values.data(), p.rows.data(), p.other.columns.data(), &p.info);
+    });
+    add_conversion("dia", [](Problem& p, Index direction, Output& csr) {
+        const Index output = direction == VTR_CONVERT_FORWARD ? Index{VTR_CSRDIA_CHOOSE_DIAGONALS}
+                                                              : Index{VTR_CSRDIA_SKIP_ZEROS};
+        vtr_spblas_vtr_dcsrdia(p.job(direction, output).data(), &p.m, ARRAYS(csr), p.other.values.data(),
+                               &p.m, p.other.columns.data(), &p.count, nullptr, nullptr, nullptr);
+    });
+    add_conversion("bsr", [](Problem& p, Index direction, Output& csr) {
+        const Index m = direction == VTR_CONVERT_FORWARD ? p.m : p.m / 2;
+        vtr_spblas_vtr_dcsrbsr(p.job(direction, VTR_CSRBSR_ALL).data(), &m, &p.two, &p.four, ARRAYS(csr),
+                               ARRAYS(p.other), &p.info);
+    });
+}
+
+// Both sides begin by copying the same random row.
+void add_row_sort(Index length) {
+    add("spblas/operations/sortrow/" + std::to_string(length), [=](Run& run) {
+        const std::vector<double> values = random_values<double>(length);
+        std::vector<Index> columns;
+        std::vector<std::pair<Index, double>> pairs;
+        for (const double value : values) {
+            columns.push_back(value * 1e6);
+            pairs.emplace_back(columns.back(), value);
+        }
+        auto sorted_pairs = pairs;
+        Output row(0);
+        row.positions = {1, length + 1};
+        const Index only_row = 1;
+        run.in_units_of(
+            "stable_sort",
+            [&] {
+                sorted_pairs = pairs;
+                std::ranges::stable_sort(sorted_pairs, {}, &std::pair<Index, double>::first);
+            },
+            [&] {
+                row.values = values;
+                row.columns = columns;
+                vtr_spblas_dsortrow(&only_row, &only_row, row.positions.data(), row.columns.data(),
+                                    row.values.data());
+            });
+    });
+}
+
+const Suite suite([] {
+    add_products_and_sums();
+    add_conversions();
+    for (const Index length : {20, 100'000}) add_row_sort(length);
+});
+
+}  // namespace
+}  // namespace vtr::bench
