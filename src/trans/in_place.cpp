@@ -106,7 +106,7 @@ template <Element T>
 template <Element T>
 [[gnu::noinline]] void transpose_by_blocks(Index m, Index n, Index side, Scaling<T> auto scale, Matrix<T> a,
                                            Index ldb) {
-    if (side == 1) {
+    if (side == 1) {  // blocks of one element only need scaling, which is faster column by column
         move_runs<T>(m, n, side, a, ldb);
         move_columns<T>(n, m, scale, {a.data, ldb}, ldb);
         return;

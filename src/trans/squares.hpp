@@ -127,7 +127,7 @@ VTR_INLINE void evaluate(Index m, Index n, const Formula formula, Matrix<T> b) {
     if (std::max(m, n) <= longest_block) {
         evaluate_block(m, n, formula, b);
     } else {
-        evaluate_in_pieces(m, n, formula, b);
+        evaluate_in_pieces(m, n, formula.block(0, 0), b);  // a copy, or the formula would live in memory
     }
 }
 

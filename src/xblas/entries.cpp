@@ -32,7 +32,7 @@ struct Call {
     const Index* incy;
     const int32_t* prec;
 
-    // Carries out the call for a rows x columns matrix.
+    // Carries out the call for a rows x columns matrix, unless the code of the precision is unknown.
     VTR_INLINE void multiply_by(Index rows, Index columns, std::span<const Region<T>> a) const {
         const Operands<T> operands{.rows = rows,
                                    .columns = columns,
@@ -46,6 +46,7 @@ struct Call {
         case VTR_XBLAS_DOUBLE:
         case VTR_XBLAS_INDIGENOUS: multiply(Precision::at_least_double, conventions, a, operands); break;
         case VTR_XBLAS_EXTRA: multiply(Precision::extra, conventions, a, operands); break;
+        default: break;
         }
     }
 };
@@ -53,8 +54,8 @@ struct Call {
 // op(A) for an m x n matrix A with element (i, j) at origin[i + j step], `below` diagonals below the main one
 // and `above` above it.
 template <Element T>
-VTR_INLINE void multiply_by_band(int32_t trans, Index m, Index n, Index below, Index above, const T* origin,
-                                 Index step, const Call<T>& call) {
+VTR_INLINE void multiply_by_diagonals(int32_t trans, Index m, Index n, Index below, Index above,
+                                      const T* origin, Index step, const Call<T>& call) {
     Region<T> band{.origin = origin,
                    .down = 1,
                    .across = step,
@@ -70,16 +71,16 @@ VTR_INLINE void multiply_by_band(int32_t trans, Index m, Index n, Index below, I
 }
 
 template <Element T>
-VTR_INLINE void general(int32_t trans, Index m, Index n, Matrix<const T> a, const Call<T>& call) {
+VTR_INLINE void multiply_general(int32_t trans, Index m, Index n, Matrix<const T> a, const Call<T>& call) {
     if (a.ld < (is_complex<T> ? m : 0)) return;
-    multiply_by_band(trans, m, n, m, n, a.data, a.ld, call);
+    multiply_by_diagonals(trans, m, n, m, n, a.data, a.ld, call);
 }
 
 template <Element T>
-VTR_INLINE void banded(int32_t trans, Index m, Index n, Index kl, Index ku, Matrix<const T> a,
-                       const Call<T>& call) {
+VTR_INLINE void multiply_banded(int32_t trans, Index m, Index n, Index kl, Index ku, Matrix<const T> a,
+                                const Call<T>& call) {
     if (m == 0 || n == 0 || kl < 0 || ku < 0 || a.ld <= kl || a.ld - kl <= ku) return;
-    multiply_by_band(trans, m, n, std::min(kl, m), std::min(ku, n), a.data + ku, a.ld - 1, call);
+    multiply_by_diagonals(trans, m, n, std::min(kl, m), std::min(ku, n), a.data + ku, a.ld - 1, call);
 }
 
 // Some diagonals of an n x n matrix, on one side of the main one, read from the triangle that `uplo` names.
@@ -94,7 +95,7 @@ VTR_INLINE Region<T> from_triangle(int32_t uplo, Matrix<const T> a, Interval dia
 }
 
 template <Element T>
-VTR_INLINE void symmetric(int32_t uplo, Index n, Matrix<const T> a, const Call<T>& call) {
+VTR_INLINE void multiply_symmetric(int32_t uplo, Index n, Matrix<const T> a, const Call<T>& call) {
     if (a.ld < n) return;
     const Region<T> regions[] = {from_triangle(uplo, a, {-n, 0}, Reading::as_stored),
                                  from_triangle(uplo, a, {0, n}, Reading::as_stored)};
@@ -102,7 +103,7 @@ VTR_INLINE void symmetric(int32_t uplo, Index n, Matrix<const T> a, const Call<T
 }
 
 template <Element T>
-VTR_INLINE void hermitian(int32_t uplo, Index n, Matrix<const T> a, const Call<T>& call) {
+VTR_INLINE void multiply_hermitian(int32_t uplo, Index n, Matrix<const T> a, const Call<T>& call) {
     if (a.ld < n) return;
     const bool is_lower = uplo == VTR_XBLAS_LOWER;
     const Region<T> regions[] = {
@@ -117,19 +118,21 @@ VTR_INLINE void hermitian(int32_t uplo, Index n, Matrix<const T> a, const Call<T
 
 using namespace vtr::xblas;
 
-#define DEFINE(p, T)                                                                                         \
-    void vtr_xblas_blas_##p##gemv_x(VTR_GEMV_X_PARAMETERS(T)) {                                              \
-        general<T>(*trans, *m, *n, {a, *lda}, {of_gemv, alpha, x, x, incx, beta, y, incy, prec});            \
-    }                                                                                                        \
-    void vtr_xblas_blas_##p##gemv2_x(VTR_GEMV2_X_PARAMETERS(T)) {                                            \
-        general<T>(*trans, *m, *n, {a, *lda}, {of_gemv2, alpha, head_x, tail_x, incx, beta, y, incy, prec}); \
-    }                                                                                                        \
-    void vtr_xblas_blas_##p##gbmv_x(VTR_GBMV_X_PARAMETERS(T)) {                                              \
-        banded<T>(*trans, *m, *n, *kl, *ku, {a, *lda}, {of_gbmv, alpha, x, x, incx, beta, y, incy, prec});   \
-    }                                                                                                        \
-    void vtr_xblas_blas_##p##gbmv2_x(VTR_GBMV2_X_PARAMETERS(T)) {                                            \
-        banded<T>(*trans, *m, *n, *kl, *ku, {a, *lda},                                                       \
-                  {of_gbmv2, alpha, head_x, tail_x, incx, beta, y, incy, prec});                             \
+#define DEFINE(p, T)                                                                                       \
+    void vtr_xblas_blas_##p##gemv_x(VTR_GEMV_X_PARAMETERS(T)) {                                            \
+        multiply_general<T>(*trans, *m, *n, {a, *lda}, {of_gemv, alpha, x, x, incx, beta, y, incy, prec}); \
+    }                                                                                                      \
+    void vtr_xblas_blas_##p##gemv2_x(VTR_GEMV2_X_PARAMETERS(T)) {                                          \
+        multiply_general<T>(*trans, *m, *n, {a, *lda},                                                     \
+                            {of_gemv2, alpha, head_x, tail_x, incx, beta, y, incy, prec});                 \
+    }                                                                                                      \
+    void vtr_xblas_blas_##p##gbmv_x(VTR_GBMV_X_PARAMETERS(T)) {                                            \
+        multiply_banded<T>(*trans, *m, *n, *kl, *ku, {a, *lda},                                            \
+                           {of_gbmv, alpha, x, x, incx, beta, y, incy, prec});                             \
+    }                                                                                                      \
+    void vtr_xblas_blas_##p##gbmv2_x(VTR_GBMV2_X_PARAMETERS(T)) {                                          \
+        multiply_banded<T>(*trans, *m, *n, *kl, *ku, {a, *lda},                                            \
+                           {of_gbmv2, alpha, head_x, tail_x, incx, beta, y, incy, prec});                  \
     }
 VTR_FOR_ALL_PRECISIONS(DEFINE)
 #undef DEFINE
@@ -142,9 +145,9 @@ VTR_FOR_ALL_PRECISIONS(DEFINE)
     void vtr_xblas_blas_##name##2_x(VTR_SYMV2_X_PARAMETERS(T)) {                                          \
         algorithm<T>(*uplo, *n, {a, *lda}, {of_symv2, alpha, head_x, tail_x, incx, beta, y, incy, prec}); \
     }
-DEFINE(ssymv, symmetric, float)
-DEFINE(dsymv, symmetric, double)
-DEFINE(csymv, symmetric, vtr_complex_float)
-DEFINE(zsymv, symmetric, vtr_complex_double)
-DEFINE(chemv, hermitian, vtr_complex_float)
-DEFINE(zhemv, hermitian, vtr_complex_double)
+DEFINE(ssymv, multiply_symmetric, float)
+DEFINE(dsymv, multiply_symmetric, double)
+DEFINE(csymv, multiply_symmetric, vtr_complex_float)
+DEFINE(zsymv, multiply_symmetric, vtr_complex_double)
+DEFINE(chemv, multiply_hermitian, vtr_complex_float)
+DEFINE(zhemv, multiply_hermitian, vtr_complex_double)

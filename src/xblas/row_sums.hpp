@@ -11,14 +11,14 @@ inline constexpr Index block_height = 256;
 
 // The sums of up to block_height rows. Each of the one to four reals of a sum has an array of its own, so
 // that any rows in sequence can be loaded as vectors.
-template <class A>
+template <class Math>
 class SumStore {
 public:
-    using Sum = typename A::Sum;
+    using Sum = typename Math::Sum;
 
     VTR_INLINE void clear(Index rows) {
         const Vec<Lane> zeros = in_register(Vec<Lane>::zero());  // or this becomes several calls of memset
-        for (Index i = 0; i < rows; i += A::lanes) {
+        for (Index i = 0; i < rows; i += Math::lanes) {
             unroll<arrays>([&](int k) VTR_INLINE_LAMBDA { zeros.store(reals_ + k * block_height + i); });
         }
     }
@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    using Lane = typename A::Lane;
+    using Lane = typename Math::Lane;
     static constexpr int arrays = sizeof(Sum) / sizeof(Vec<Lane>);
 
     // body(vector, start of its array) for the vectors that a number consists of.
@@ -56,11 +56,11 @@ private:
     alignas(64) Lane reals_[arrays * block_height];
 };
 
-// The sums A x of a block of rows, in the arithmetic A.
-template <class A>
+// The sums A x of a block of rows, where Math is an Arithmetic.
+template <class Math>
 class RowSums {
-    using T = typename A::Data;
-    using Factor = typename A::Factor;
+    using T = typename Math::Data;
+    using Factor = typename Math::Factor;
 
 public:
     // Starts again with the sums of `rows`, and adds up all their terms.
@@ -73,17 +73,23 @@ public:
 
     // The sums from row i on.
     template <int Count>
-    VTR_INLINE typename A::Sum get(Index i) const {
+    VTR_INLINE typename Math::Sum get(Index i) const {
         return sums_.get(Cursor<Count>{i - top_});
     }
 
 private:
     // So many vectors of rows are summed side by side, to keep the adders busy while each waits for itself.
     static constexpr int group_vectors = is_complex<T> ? 2 : 4;
-    static constexpr Index group_height = group_vectors * A::lanes;
+    static constexpr Index group_height = group_vectors * Math::lanes;
+
+    // A band of up to so many diagonals would be nearly all edges, and has a loop of its own.
+    static constexpr Index narrow_band = 48;
+    // Fewer common columns are not worth a pass over the sums.
+    static constexpr Index narrowest_rectangle = 4;
 
     // Adds the terms of a region that lie in a window of columns. The columns that all rows have in common
-    // are a rectangle. What is left on either side is cut into groups of rows, and at last into single rows:
+    // are a rectangle. What is left on either side is halved until it is a group of rows, which go one by
+    // one:
     //
     //      e e c c c c c c           c: common to all rows
     //        e c c c c c c e         e: the edges
@@ -92,23 +98,22 @@ private:
         const Interval of_first = region.columns_of(rows.first), of_last = region.columns_of(rows.end - 1);
         const Interval common = of_first.within(of_last).within(window);
         const bool is_whole_band = window.has(of_first.first) && window.has(of_last.end - 1);
+        const bool has_left_edge = std::max(of_first.first, window.first) < common.first;
+        const bool has_right_edge = common.end < std::min(of_last.end, window.end);
         if (region.reading == Reading::real_part) {
             add_real_diagonal(region, rows);
         } else if (is_whole_band && region.diagonals.size() <= narrow_band) {
-            add_band(region, rows);
-        } else if (common.size() <= 0) {
+            with_unit_steps([&](auto x) { add_band(region, rows, x); }, x_);
+        } else if (common.size() < narrowest_rectangle && (has_left_edge || has_right_edge)) {
             add_edge(region, rows, window);
-        } else {
-            if (window.first < common.first && of_first.first < common.first) {
-                add_edge(region, rows, {window.first, common.first});
-            }
+        } else if (common.size() > 0) {
+            if (has_left_edge) add_edge(region, rows, {window.first, common.first});
             add_rectangle(region, rows, common);
-            if (common.end < window.end && common.end < of_last.end) {
-                add_edge(region, rows, {common.end, window.end});
-            }
+            if (has_right_edge) add_edge(region, rows, {common.end, window.end});
         }
     }
 
+    // For a window in which the rows have too few columns in common.
     void add_edge(const Region<T>& region, Interval rows, Interval window) {
         if (rows.size() <= group_height) {
             add_row_by_row(region, rows, window);
@@ -126,6 +131,7 @@ private:
         }
     }
 
+    // All rows have all the columns.
     [[gnu::noinline]] void add_rectangle(const Region<T>& region, Interval rows, Interval columns) {
         if (region.down != 1) {
             for_each_group(rows, [&](Index i, auto vectors, auto count) VTR_INLINE_LAMBDA {
@@ -134,7 +140,8 @@ private:
             return;
         }
         // A few columns at a time, so that memory is read in long runs.
-        const Index width = rows.size() > 2 * group_height ? 32 : columns.size();
+        constexpr Index strip_width = 16;
+        const Index width = rows.size() > 2 * group_height ? strip_width : columns.size();
         for_each_block(columns.size(), width, [&](Index start, Index size) VTR_INLINE_LAMBDA {
             const Interval strip{columns.first + start, columns.first + start + size};
             for_each_group(rows, [&](Index i, auto vectors, auto count) VTR_INLINE_LAMBDA {
@@ -143,17 +150,14 @@ private:
         });
     }
 
-    // A narrow band would be nearly all edges. It goes diagonal by diagonal, each row with another element of
-    // x.
-    static constexpr Index narrow_band = 3 * group_height;
-
-    [[gnu::noinline]] void add_band(const Region<T>& region, Interval rows) {
-        const Strided<const T> x = x_;
+    // Goes diagonal by diagonal, so each row meets another element of x.
+    template <class Vector>
+    [[gnu::noinline]] void add_band(const Region<T>& region, Interval rows, Vector x) {
         for_each_group(rows, [&](Index i, auto vectors, auto count) VTR_INLINE_LAMBDA {
-            add_terms<vectors, count>(i, region.columns_of(i), [&](Index j, int lane) VTR_INLINE_LAMBDA {
+            add_terms<vectors, count>(i, region.columns_of(i), [&](Index j, int row) VTR_INLINE_LAMBDA {
                 const Strided<const T> diagonal{region.at(i, j), region.down + region.across};
-                return read_factor<count>(diagonal, lane, region.reading) *
-                       A::prepare(A::template read<count>(x + j, lane));
+                const Factor of_x = Math::prepare(Math::template read<count>(x + j, row));
+                return read_factor<count>(diagonal, row, region.reading) * of_x;
             });
         });
     }
@@ -162,8 +166,8 @@ private:
         if constexpr (is_complex<T>) {
             for (Index i = rows.first; i < rows.end; ++i) {
                 add_terms<1, 1>(i, {i, i + 1}, [&](Index j, int) VTR_INLINE_LAMBDA {
-                    return times_real(A::prepare(A::template read<1>(x_, j)),
-                                      A::read_real_part(region.at(j, j)));
+                    return times_real(Math::prepare(Math::template read<1>(x_, j)),
+                                      Math::read_real_part(region.at(j, j)));
                 });
             }
         }
@@ -175,8 +179,8 @@ private:
     VTR_INLINE static void for_each_group(Interval rows, Body body) {
         Index i = rows.first;
         for (; i + group_height <= rows.end; i += group_height)
-            body(i, Constant<group_vectors>{}, Constant<A::lanes>{});
-        for (; i + A::lanes <= rows.end; i += A::lanes) body(i, Constant<1>{}, Constant<A::lanes>{});
+            body(i, Constant<group_vectors>{}, Constant<Math::lanes>{});
+        for (; i + Math::lanes <= rows.end; i += Math::lanes) body(i, Constant<1>{}, Constant<Math::lanes>{});
         for (; i < rows.end; ++i) body(i, Constant<1>{}, Constant<1>{});
     }
 
@@ -184,18 +188,18 @@ private:
     template <int Vectors, int Count, class Step>
     VTR_INLINE void add_columns(const Region<T>& region, Step down, Index i, Interval columns) {
         const Strided<const T> x = x_;
-        add_terms<Vectors, Count>(i, columns, [&](Index j, int lane) VTR_INLINE_LAMBDA {
-            const Factor x_j = A::prepare(A::template read<1>(x, j));
+        add_terms<Vectors, Count>(i, columns, [&](Index j, int row) VTR_INLINE_LAMBDA {
+            const Factor x_j = Math::prepare(Math::template read<1>(x, j));
             if constexpr (std::same_as<Step, Index>) {
-                return read_factor<Count>(Strided<const T>{region.at(i, j), down}, lane, region.reading) *
-                       x_j;
+                return read_factor<Count>(Strided<const T>{region.at(i, j), down}, row, region.reading) * x_j;
             } else {
-                return read_factor<Count>(region.at(i, j), lane, region.reading) * x_j;
+                return read_factor<Count>(region.at(i, j), row, region.reading) * x_j;
             }
         });
     }
 
-    // The inner loop. Adds term(j, v Count) to vector v of the sums from row i on, for each j in turn.
+    // The inner loop, for Vectors x Count rows from i on. For each j in turn, it adds term(j, row) to the
+    // vector of sums that starts at row i + row.
     template <int Vectors, int Count, class Term>
     VTR_INLINE void add_terms(Index i, Interval terms, Term term) {
         const auto rows_of = [&](int v) VTR_INLINE_LAMBDA { return Cursor<Count>{i - top_ + v * Count}; };
@@ -209,16 +213,16 @@ private:
     // Count elements of A from element `first` of a vector on.
     template <int Count, class Vector>
     VTR_INLINE static Factor read_factor(Vector a, Index first, Reading reading) {
-        auto lanes = A::template read<Count>(a, first);
+        auto lanes = Math::template read<Count>(a, first);
         if constexpr (is_complex<T>) {
-            using Lane = typename A::Lane;
+            using Lane = typename Math::Lane;
             lanes.im =
                 flip_signs(lanes.im, Vec<Lane>::broadcast(reading == Reading::conjugated ? Lane(-0.0) : 0));
         }
-        return A::prepare(lanes);
+        return Math::prepare(lanes);
     }
 
-    SumStore<A> sums_;
+    SumStore<Math> sums_;
     Index top_;  // the first row of the block
     Strided<const T> x_;
 };
