@@ -35,10 +35,11 @@ void add_vector_operations(Index n) {
             const std::vector<RealOf<T>> c(n * inc, 0);
             const std::vector<T> s(n * inc, one<T>);
             auto x = random_values<T>(n * inc), y = random_values<T>(n * inc);
-            run.against_loop(
-                [&] { plain::lartv(n, x.data(), inc, y.data(), inc, c.data(), s.data(), inc); },
-                [&] { LAPACK(, lartv)
-                      (&n, x.data(), &inc, y.data(), &inc, c.data(), s.data(), &inc); });
+            run.against_loop([&] { plain::lartv(n, x.data(), inc, y.data(), inc, c.data(), s.data(), inc); },
+                             [&] {
+                                 LAPACK(, lartv)
+                                 (&n, x.data(), &inc, y.data(), &inc, c.data(), s.data(), &inc);
+                             });
         });
     }
     add("lapack/" + letter<T> + "rot3/" + to_string(n), [=](Run& run) {
@@ -49,8 +50,10 @@ void add_vector_operations(Index n) {
             [&] {
                 plain::rot<3, T>(n, {x, n}, w[0], w.data());
             },
-            [&] { LAPACK(, rot3)
-                  (&n, x, nullptr, x + n, nullptr, x + 2 * n, nullptr, &w[0], &w[0], &w[1]); });
+            [&] {
+                LAPACK(, rot3)
+                (&n, x, nullptr, x + n, nullptr, x + 2 * n, nullptr, &w[0], &w[0], &w[1]);
+            });
     });
 }
 
@@ -154,8 +157,10 @@ void add_panel_kernels(const char* uplo, Index n, Index nb) {
             [&] {
                 plain::syr2_nb<T>(panel, x[0], x.data(), y.data(), {a.data(), n});
             },
-            [&] { PANEL(r2_nb)
-                  (uplo, &n, &nb, &x[0], x.data(), nullptr, y.data(), nullptr, a.data(), &n); });
+            [&] {
+                PANEL(r2_nb)
+                (uplo, &n, &nb, &x[0], x.data(), nullptr, y.data(), nullptr, a.data(), &n);
+            });
     });
     add(prefix + "r2k_nb" + shape, [=](Run& run) {
         const Index k = nb;
@@ -192,6 +197,7 @@ const Suite suite([] {
             add_panel_kernels<T>(uplo, 500, 32);
             add_panel_kernels<T>(uplo, 13, 7);
         }
+        add_panel_kernels<T>("L", 512, 32);
     });
     for (const auto& [order, lines] : {std::pair{2, 200}, {3, 200}, {8, 200}, {12, 200}, {3, 5}}) {
         add_reflector<double, true>(order, lines);

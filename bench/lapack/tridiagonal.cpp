@@ -123,7 +123,7 @@ void pivoting_driver(Run& run, System<T> s) {
 
 template <Element T>
 void add_cases(const std::string& name, void (*measure)(Run&, System<T>)) {
-    for (const auto& shape : {std::pair<Index, Index>{250, 32}, {250, 3}, {250, 1}, {7, 5}}) {
+    for (const auto& shape : {std::pair<Index, Index>{250, 32}, {512, 32}, {250, 3}, {250, 1}, {7, 5}}) {
         add("lapack/" + letter<T> + name + "/" + std::to_string(shape.first) + "x" +
                 std::to_string(shape.second),
             [=](Run& run) { measure(run, {.n = shape.first, .nrhs = shape.second}); });

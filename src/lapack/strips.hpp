@@ -53,6 +53,8 @@ struct Strip {
 
     Matrix<T> matrix;
 
+    Strip from_row(Index i) const { return {matrix.block(i, 0)}; }
+
     VTR_INLINE Row operator[](Index i) const {
         return Row::of([&](int v) VTR_INLINE_LAMBDA { return columns_of_vector(v).load(matrix.row(i)); });
     }

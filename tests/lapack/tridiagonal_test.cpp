@@ -186,6 +186,21 @@ TYPED_TEST(RealTridiagonal, PivotingSolves) {
     });
 }
 
+TYPED_TEST(RealTridiagonal, PivotingGoesThroughLongSystemsOrStopsAtTheirZeroColumn) {
+    using T = TypeParam;
+    for (const Index n : {129, 130, 300}) {
+        System<T> s(n, 3, 0);
+        EXPECT_EQ(solve_with_pivoting_both_ways(s), 0);
+    }
+    for (const Index j : {127, 128, 200}) {
+        System<T> s(300, 3, 0);
+        s.du.set(j - 1, 0, 0);
+        s.d.set(j, 0, 0);
+        s.dl.set(j, 0, 0);
+        EXPECT_EQ(solve_with_pivoting_both_ways(s), j + 1);
+    }
+}
+
 TYPED_TEST(RealTridiagonal, PivotingMeetsTiesZerosAndNan) {
     using T = TypeParam;
     Random random;

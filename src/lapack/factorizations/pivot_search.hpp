@@ -18,7 +18,7 @@ public:
     // n elements of a pointer or a Strided vector.
     template <class X>
     VTR_INLINE void include(Index n, X x) {
-        for_each_vector<T, 1>(n, [&](auto at) VTR_INLINE_LAMBDA {
+        for_each_vector<T, is_complex<T> ? 2 : 1>(n, [&](auto at) VTR_INLINE_LAMBDA {
             Vec<T> sizes = abs_parts(at.load(x));
             if constexpr (is_complex<T>) sizes += swap_parts(sizes);
             lanes_ = extreme<true>(sizes.template as<Real>(), lanes_);

@@ -46,14 +46,15 @@ struct SelfAdjointRankTwo {
 };
 
 template <TwoTerms How, Element T>
-void add_rank_2_to_columns(Panel panel, Interval columns, T alpha, const T* x, const T* y, Matrix<T> a) {
+void add_rank_2_to_columns(const Panel& panel, Interval columns, T alpha, const T* x, const T* y,
+                           Matrix<T> a) {
     constexpr int widest = is_complex<T> ? 2 : 4;  // their factors take eight registers
     update_triangle<widest>(panel.uplo, a, panel.rows(), columns, SelfAdjointRankTwo<T, How>{alpha, x, y});
 }
 
 // A += alpha x y^H + conj(alpha) y x^H in the panel, whose diagonal becomes real.
 template <Element T>
-void add_rank_2(Panel panel, T alpha, const T* x, const T* y, Matrix<T> a) {
+void add_rank_2(const Panel& panel, T alpha, const T* x, const T* y, Matrix<T> a) {
     if (panel.uplo == Uplo::upper) {
         add_rank_2_to_columns<TwoTerms::one_by_one>(panel, panel.unpaired_upper_column(), alpha, x, y, a);
         add_rank_2_to_columns<TwoTerms::as_a_sum>(panel, panel.paired_upper_columns(), alpha, x, y, a);

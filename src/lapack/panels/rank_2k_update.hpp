@@ -31,7 +31,7 @@ inline constexpr Index terms_per_table = 32;
 template <Element T, int Count, ProductOrder Order>
 class GroupUpdate {
 public:
-    VTR_INLINE GroupUpdate(Terms<T> terms, Index first_column) : terms_(terms) {
+    VTR_INLINE GroupUpdate(const Terms<T>& terms, Index first_column) : terms_(terms) {
         for (Index l = 0; l < terms.count; ++l) {
             unroll<Count>([&](int c) VTR_INLINE_LAMBDA {
                 const Cursor<1> row{first_column + c};
@@ -94,7 +94,7 @@ private:
 // Element (j, j) after the update, taken term by term. The two products of a term are conjugates there, so a
 // real element stays real, which it would not in fours.
 template <Element T>
-T updated_diagonal_element(T value, Terms<T> terms, Index j) {
+T updated_diagonal_element(T value, const Terms<T>& terms, Index j) {
     for (Index l = 0; l < terms.count; ++l) {
         value -= terms.a(j, l) * conj(terms.b(j, l));
         value -= terms.b(j, l) * conj(terms.a(j, l));
@@ -104,7 +104,7 @@ T updated_diagonal_element(T value, Terms<T> terms, Index j) {
 
 // Updates the Count columns from column j on. Their own triangle is updated as a whole square, in a copy.
 template <int Count, ProductOrder Order, Element T>
-void update_column_group(Panel panel, Index j, Terms<T> terms, Matrix<T> c) {
+void update_column_group(const Panel& panel, Index j, const Terms<T>& terms, Matrix<T> c) {
     const GroupUpdate<T, Count, Order> update(terms, j);
     const Interval own_rows{j, j + Count};
 
@@ -123,7 +123,7 @@ void update_column_group(Panel panel, Index j, Terms<T> terms, Matrix<T> c) {
 }
 
 template <ProductOrder Order, Element T>
-void subtract_rank_2k_from_columns(Panel panel, Interval columns, Terms<T> terms, Matrix<T> c) {
+void subtract_rank_2k_from_columns(const Panel& panel, Interval columns, const Terms<T>& terms, Matrix<T> c) {
     for_each_block(terms.count, terms_per_table, [&](Index first, Index count) {
         const Terms<T> some{count, terms.a.block(0, first), terms.b.block(0, first)};
         for_each_group<4>(columns,
@@ -132,7 +132,7 @@ void subtract_rank_2k_from_columns(Panel panel, Interval columns, Terms<T> terms
 }
 
 template <Element T>
-void subtract_rank_2k(Panel panel, Terms<T> terms, Matrix<T> c) {
+void subtract_rank_2k(const Panel& panel, const Terms<T>& terms, Matrix<T> c) {
     if constexpr (std::same_as<T, Complex<double>>) {
         if (panel.uplo == Uplo::upper) {
             subtract_rank_2k_from_columns<ProductOrder::term_by_term>(panel, panel.unpaired_upper_column(),

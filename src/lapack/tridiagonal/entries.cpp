@@ -27,7 +27,7 @@ VTR_FOR_ALL_PRECISIONS(DEFINE)
 
 #define DEFINE(p, T)                                                         \
     void vtr_lapack_ps_##p##gtsv_small(VTR_GTSV_PARAMETERS(T)) {             \
-        *info = solve_with_pivoting<T>(*n, dl, d, du, *nrhs, {b, *ldb});     \
+        *info = solve_with_pivoting<T>({*n, dl, d, du}, *nrhs, {b, *ldb});   \
     }                                                                        \
     void vtr_lapack_ps_##p##ptts2(VTR_PTTS2_PARAMETERS(T)) {                 \
         solve_positive_definite<T>(Uplo::lower, *n, d, e, *nrhs, {b, *ldb}); \

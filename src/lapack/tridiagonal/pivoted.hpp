@@ -111,52 +111,72 @@ void solve_with_pivoted_factors(Op op, const PivotedFactors<T>& a, Index columns
         });
 }
 
-// Turns A into U and applies the same steps to B. The second superdiagonal takes the place of the
-// subdiagonal, so the multipliers are kept nowhere. Returns 0, or the row, counted from 1, of a zero pivot.
+// The elimination, which turns A into U. The second superdiagonal takes the place of the subdiagonal.
 template <RealElement R>
-Index eliminate_with_pivoting(Index n, R* lower, R* diagonal, R* upper, Index columns, Matrix<R> b) {
-    R pivot = load(diagonal);
-    for (Index i = 0; i < n - 1; ++i) {
-        const bool has_second_superdiagonal = i < n - 2;
-        const R below = load(lower + i);
-        const R right = load(upper + i);
-        const R next_diagonal = load(diagonal + i + 1);
+struct PivotingElimination {
+    Index n;
+    R* lower;
+    R* diagonal;
+    R* upper;
 
-        if (magnitude(pivot) >= magnitude(below)) {
-            if (pivot == 0) return i + 1;
-            const R multiplier = below / pivot;
-            pivot = next_diagonal - multiplier * right;
-            if (has_second_superdiagonal) store(lower + i, 0);
-            for (Index j = 0; j < columns; ++j) b.set(i + 1, j, b(i + 1, j) - multiplier * b(i, j));
-        } else {
-            const R multiplier = pivot / below;
-            pivot = right - multiplier * next_diagonal;
-            store(diagonal + i, below);
-            store(upper + i, next_diagonal);
-            if (has_second_superdiagonal) {
-                const R next_right = load(upper + i + 1);
-                store(lower + i, next_right);
-                store(upper + i + 1, 0 - multiplier * next_right);
+    // Makes `count` steps from row `first` on, and records them as the LowerFactor of the rows from there on.
+    // Returns the number of steps made, which is smaller if a pivot is zero.
+    VTR_INLINE Index make_steps(Index first, Index count, R* multipliers, Index* pivot_rows) const {
+        R pivot = load(diagonal + first);
+        for (Index step = 0; step < count; ++step) {
+            const Index i = first + step;
+            const bool has_second_superdiagonal = i < n - 2;
+            const R below = load(lower + i);
+            const R right = load(upper + i);
+            const R next_diagonal = load(diagonal + i + 1);
+
+            R multiplier;
+            if (magnitude(pivot) >= magnitude(below)) {
+                if (pivot == 0) return step;
+                pivot_rows[step] = step + 1;
+                multiplier = below / pivot;
+                pivot = next_diagonal - multiplier * right;
+                if (has_second_superdiagonal) store(lower + i, 0);
+            } else {
+                pivot_rows[step] = step + 2;
+                multiplier = pivot / below;
+                pivot = right - multiplier * next_diagonal;
+                store(diagonal + i, below);
+                store(upper + i, next_diagonal);
+                if (has_second_superdiagonal) {
+                    const R next_right = load(upper + i + 1);
+                    store(lower + i, next_right);
+                    store(upper + i + 1, 0 - multiplier * next_right);
+                }
             }
-            for (Index j = 0; j < columns; ++j) {
-                const R in_pivot_row = b(i + 1, j);
-                b.set(i + 1, j, b(i, j) - multiplier * in_pivot_row);
-                b.set(i, j, in_pivot_row);
-            }
+            multipliers[step] = multiplier;
+            store(diagonal + i + 1, pivot);
         }
-        store(diagonal + i + 1, pivot);
+        return count;
     }
-    return pivot == 0 ? n : 0;
-}
+};
 
-// Solves A X = B, with the result of `eliminate_with_pivoting`.
+// Solves A X = B. The caller has no room for L, so it is formed and applied to B a few steps at a time.
+// Returns 0, or the row, counted from 1, of a zero pivot; B has then had all the steps before it.
 template <RealElement R>
-Index solve_with_pivoting(Index n, R* lower, R* diagonal, R* upper, Index columns, Matrix<R> b) {
+Index solve_with_pivoting(const PivotingElimination<R>& a, Index columns, Matrix<R> b) {
+    const Index n = a.n;
     if (n < 1) return 0;
-    const Index zero_pivot = eliminate_with_pivoting(n, lower, diagonal, upper, columns, b);
-    if (zero_pivot != 0) return zero_pivot;
 
-    const UpperFactor<R, ByDivision<R>> u{.diagonal = {diagonal}, .first = {upper}, .second = {lower}};
+    constexpr Index steps_at_a_time = 128;
+    R multipliers[steps_at_a_time];
+    Index pivot_rows[steps_at_a_time];
+    for (Index first = 0; first < n - 1; first += steps_at_a_time) {
+        const Index wanted = std::min(steps_at_a_time, n - 1 - first);
+        const Index made = a.make_steps(first, wanted, multipliers, pivot_rows);
+        for_each_strip(columns, b, [&](auto strip) {
+            solve_lower(made + 1, LowerFactor<R>{{multipliers}, pivot_rows}, strip.from_row(first));
+        });
+        if (made < wanted) return first + made + 1;
+    }
+    if (load(a.diagonal + n - 1) == 0) return n;
+
+    const UpperFactor<R, ByDivision<R>> u{.diagonal = {a.diagonal}, .first = {a.upper}, .second = {a.lower}};
     for_each_strip(columns, b, [&](auto strip) { solve_upper<Op::none>(n, u, strip); });
     return 0;
 }

@@ -45,7 +45,9 @@ class TwoEndedSolver {
 public:
     using Row = lapack::Row<T, Width>;
 
-    VTR_INLINE TwoEndedSolver(TwoEndedMatrix<const T> factors, Strip<T, Width> b) : a_(factors), b_(b) {}
+    // Copies field by field: a copy as a whole would wait for the stores that have just filled the record.
+    VTR_INLINE TwoEndedSolver(const TwoEndedMatrix<const T>& factors, Strip<T, Width> b)
+        : a_{factors.n, factors.lower, factors.diagonal, factors.upper}, b_(b) {}
 
     // From both ends to the meeting row, which takes the term from the end `first` before the other. Returns
     // the solution in that row.
@@ -123,14 +125,15 @@ private:
 };
 
 template <Op O, Element T, int Width>
-VTR_FLATTEN void solve_strip_from_both_ends(TwoEndedMatrix<const T> factors, Strip<T, Width> b, End first) {
+VTR_FLATTEN void solve_strip_from_both_ends(const TwoEndedMatrix<const T>& factors, Strip<T, Width> b,
+                                            End first) {
     const TwoEndedSolver<O, T, Width> solver(factors, b);
     solver.outward(solver.inward(first));
 }
 
 // Solves op(A) X = B with the factors of `factor_from_both_ends`.
 template <Element T>
-void solve_from_both_ends(Op op, TwoEndedMatrix<const T> factors, Index columns, Matrix<T> b) {
+void solve_from_both_ends(Op op, const TwoEndedMatrix<const T>& factors, Index columns, Matrix<T> b) {
     if (factors.n < 1 || columns < 1) return;
 
     if (op != Op::none) {
@@ -158,7 +161,8 @@ void solve_from_both_ends(Op op, TwoEndedMatrix<const T> factors, Index columns,
 template <Element T, bool CarriesColumn>
 class TwoEndedElimination {
 public:
-    VTR_INLINE explicit TwoEndedElimination(TwoEndedMatrix<T> a, T* column = nullptr) : a_(a), b_(column) {}
+    VTR_INLINE explicit TwoEndedElimination(const TwoEndedMatrix<T>& a, T* column = nullptr)
+        : a_(a), b_(column) {}
 
     // Returns 0, or the row, counted from 1, of the pivot at which it stopped.
     VTR_INLINE Index run() const {
@@ -237,14 +241,14 @@ private:
 
 // Returns 0, or the row, counted from 1, of a pivot that is zero or NaN.
 template <Element T>
-VTR_FLATTEN Index factor_from_both_ends(TwoEndedMatrix<T> a) {
+VTR_FLATTEN Index factor_from_both_ends(const TwoEndedMatrix<T>& a) {
     if (a.n < 1) return 0;
     return TwoEndedElimination<T, /*CarriesColumn=*/false>(a).run();
 }
 
 // The same, and solves A x = b for one column in the same sweeps.
 template <Element T>
-VTR_FLATTEN Index factor_and_solve_from_both_ends(TwoEndedMatrix<T> a, T* b) {
+VTR_FLATTEN Index factor_and_solve_from_both_ends(const TwoEndedMatrix<T>& a, T* b) {
     if (a.n < 1) return 0;
     const Index failed_row = TwoEndedElimination<T, /*CarriesColumn=*/true>(a, b).run();
     if (failed_row != 0) return failed_row;
