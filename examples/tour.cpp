@@ -2,6 +2,7 @@
 // plain loop and times it.
 #include <vtr/blas.h>
 #include <vtr/gmp.h>
+#include <vtr/lapack.h>
 #include <vtr/spblas.h>
 
 #include <algorithm>
@@ -138,6 +139,28 @@ void sparse_product() {
     report("CSR: second differences, 100,000 rows", std::ranges::count(y, 2) == n, time, 6 * n);
 }
 
+// A is tridiagonal with the rows (1, 4, 1), and B is formed from a known solution.
+void tridiagonal_systems() {
+    const vtr_int n = 250, columns = 32;
+    const auto x = random_integers<double>(n * columns);
+    std::vector<double> right_sides(n * columns);
+    for (vtr_int p = 0; p < n * columns; ++p) {
+        const double above = p % n > 0 ? x[p - 1] : 0;
+        const double below = p % n < n - 1 ? x[p + 1] : 0;
+        right_sides[p] = above + 4 * x[p] + below;
+    }
+    std::vector<double> b;
+    vtr_int info = -1;
+    const double time = seconds([&] {
+        std::vector<double> lower(n - 1, 1), diagonal(n, 4), upper(n - 1, 1);
+        b = right_sides;
+        vtr_lapack_ps_ddtsvb(&n, &columns, lower.data(), diagonal.data(), upper.data(), b.data(), &n, &info);
+    });
+    const auto is_close = [](double found, double known) { return std::abs(found - known) < 1e-14; };
+    report("ddtsvb: 32 tridiagonal systems of 250 rows", info == 0 && std::ranges::equal(b, x, is_close),
+           time);
+}
+
 // The last digits are checked by doubling in machine integers.
 void million_digits() {
     const uint32_t exponent = 3'321'928;
@@ -166,6 +189,7 @@ int main() {
     dot_product();
     matrix_times_vector();
     triangular_product_and_solve();
+    tridiagonal_systems();
     sparse_product();
     million_digits();
     return all_right ? 0 : 1;
