@@ -102,9 +102,9 @@ VTR_API void vtr_lapack_ps_clarfx(VTR_LARFX_PARAMETERS(vtr_complex_float));
  * with the largest |re| + |im|, among equals the last in the order of memory, and never a NaN if there is
  * another.
  *
- * A pivot below max(eps times the first pivot, safe minimum / eps) is replaced by that number, and `info`
- * becomes the last step at which that happened, else 0. For n = 1 nothing is replaced. The two constants come
- * from lamch and labad of <vtr/core.h>. */
+ * A pivot below max(eps times the size of the first, safe minimum / eps) is replaced by that number, and
+ * `info` becomes the last step at which that happened, else 0. For n = 1 nothing is replaced. The two
+ * constants come from lamch and labad of <vtr/core.h>. */
 #define VTR_GETC2_PARAMETERS(T) \
     const vtr_int *n, T *a, const vtr_int *lda, vtr_int *ipiv, vtr_int *jpiv, vtr_int *info
 VTR_API void vtr_lapack_ps_sgetc2(VTR_GETC2_PARAMETERS(float));
@@ -140,8 +140,8 @@ VTR_API void vtr_lapack_ps_zpotrf_u_small(VTR_POTRF_PARAMETERS(vtr_complex_doubl
  * - two neighbours -p are a block of order 2, whose later column (_l_: right, _u_: left) was exchanged with
  * p.
  *
- * The factorization always runs to its end. At a column k that is all zero, which makes D singular, `info`
- * becomes k if it holds 0. It is not written otherwise, so set it to 0 first. */
+ * The factorization always runs to its end. At a column k of nothing but zeros and NaN, which makes D
+ * singular, `info` becomes k if it holds 0. It is not written otherwise, so set it to 0 first. */
 #define VTR_SYTRF_PARAMETERS(T) \
     const char *unused_uplo, const vtr_int *n, T *a, const vtr_int *lda, vtr_int *ipiv, vtr_int *info
 VTR_API void vtr_lapack_ps_ssytrf_l_small(VTR_SYTRF_PARAMETERS(float));

@@ -103,6 +103,11 @@ struct Interval {
     }
 };
 
+// Those of `all` rows that a triangle has beside a diagonal block.
+inline Interval beside(Uplo uplo, Interval block, Interval all) {
+    return uplo == Uplo::upper ? Interval{all.first, block.first} : Interval{block.end, all.end};
+}
+
 enum class Storage { dense, packed, band };
 
 // Dense, packed and band storage all keep the stored part of a column in one piece, and this view

@@ -20,11 +20,6 @@
 
 namespace vtr::lapack {
 
-// Of the interval `all`, the rows that a triangle has beside its diagonal block.
-inline Interval rows_beside(Uplo uplo, Interval block, Interval all) {
-    return uplo == Uplo::upper ? Interval{all.first, block.first} : Interval{block.end, all.end};
-}
-
 // body(i, j) for the elements of one triangle of a small square, the diagonal included.
 template <int Order, class Body>
 VTR_INLINE void for_each_in_triangle(Uplo uplo, Body body) {
@@ -47,15 +42,18 @@ struct ColumnGroup {
 
     template <class Update>
     VTR_INLINE void update_shared_rows(Update update) const {
-        const Interval rows = rows_beside(uplo, {first, first + Count}, all_rows);
+        const Interval rows = beside(uplo, {first, first + Count}, all_rows);
         const auto columns = contributions_of_columns(update);
         const Matrix<T> group = a.block(0, first);
         for_each_vector<T, Count == 1 ? 2 : 1>(rows.size(), [&](auto at) VTR_INLINE_LAMBDA {
             at.index += rows.first;
             const auto these_rows = update.of_rows(at);
-            unroll<Count>([&](int c) VTR_INLINE_LAMBDA {
-                at.store(group.column(c), update.apply(at.load(group.column(c)), these_rows, columns[c]));
+            // All loads come before the first store, which they would wait for if the columns are 4 KiB
+            // apart.
+            const auto updated = values_of<Count>([&](int c) VTR_INLINE_LAMBDA {
+                return update.apply(at.load(group.column(c)), these_rows, columns[c]);
             });
+            unroll<Count>([&](int c) VTR_INLINE_LAMBDA { at.store(group.column(c), updated[c]); });
         });
     }
 

@@ -49,11 +49,6 @@ Index widest_group(const Columns<T>& triangle) {
     return triangle.above + triangle.below + 1;
 }
 
-// Those of `all` rows that a triangle has beside a diagonal block.
-inline Interval beside(Uplo uplo, Interval block, Interval all) {
-    return uplo == Uplo::upper ? Interval{all.first, block.first} : Interval{block.end, all.end};
-}
-
 // body(Constant<order>) for the first row of the table, from Row on, that serves `flags` with groups of at
 // most `widest` columns. Known are the flags that are known at compile time: no code is made for rows that
 // do not serve them.

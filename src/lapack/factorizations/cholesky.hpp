@@ -41,7 +41,7 @@ VTR_FLATTEN void update_block(AsLower<T, Stored> a, Interval rows, Index j, Inde
     unroll<Vectors>([&](int v) { cursor(v).store(a.column(j), block[v]); });
 }
 
-// The same for the rows j to n - 1.
+// Subtracts them from all of column j, the rows j to n - 1.
 template <Element T, Uplo Stored>
 VTR_INLINE void update_column(Index n, AsLower<T, Stored> a, Index j, Index finished) {
     constexpr int lanes = Vec<T>::lanes;

@@ -120,9 +120,9 @@ private:
     };
 
     // The active elements off the diagonal in row and column k: those stored in the column, and the others.
-    Interval stored_in_column(Index k) const { return rows_beside(Stored, {k, k + 1}, active_); }
+    Interval stored_in_column(Index k) const { return beside(Stored, {k, k + 1}, active_); }
     Interval stored_in_row(Index k) const {
-        return rows_beside(is_lower ? Uplo::upper : Uplo::lower, {k, k + 1}, active_);
+        return beside(is_lower ? Uplo::upper : Uplo::lower, {k, k + 1}, active_);
     }
 
     // Where element (i, j) of the symmetric matrix is stored.

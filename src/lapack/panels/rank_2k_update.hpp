@@ -118,7 +118,7 @@ void update_column_group(const Panel& panel, Index j, const Terms<T>& terms, Mat
     }
     for_each_in_triangle<Count>(panel.uplo, [&](int r, int s) { own.set(r, s, square(r, s)); });
 
-    const Interval shared_rows = rows_beside(panel.uplo, own_rows, panel.rows());
+    const Interval shared_rows = beside(panel.uplo, own_rows, panel.rows());
     update.update_rows(shared_rows, c.block(shared_rows.first, j));
 }
 

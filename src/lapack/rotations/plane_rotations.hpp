@@ -20,18 +20,18 @@ enum class Direction { forward, backward };
 template <Plane P, Direction D, Element T, int Width>
 VTR_FLATTEN void rotate_strip(Index m, const RealOf<T>* cosines, const RealOf<T>* sines, Strip<T, Width> a) {
     constexpr bool forward = D == Direction::forward;
-    constexpr bool carries_upper_row = P == Plane::top || (P == Plane::variable && forward);
-    // With variable planes the shared row travels through the matrix; with the others it stays where it is.
-    constexpr bool keeps_upper_result = P == Plane::top || (P == Plane::variable && !forward);
+    // Which of its two rows a rotation gets from the one before it, and which it hands to the next.
+    constexpr bool receives_upper = P == Plane::top || (P == Plane::variable && forward);
+    constexpr bool hands_on_upper = P == Plane::top || (P == Plane::variable && !forward);
 
-    auto carried = a[carries_upper_row ? 0 : m - 1];
+    auto carried = a[receives_upper ? 0 : m - 1];
     for (Index step = 0; step < m - 1; ++step) {
         const Index k = forward ? step : m - 2 - step;
         const RealOf<T> c = load(cosines + k);
         const RealOf<T> s = load(sines + k);
-        const auto upper = carries_upper_row ? carried : a[k];
-        const auto lower = carries_upper_row ? a[k + 1] : carried;
-        if constexpr (keeps_upper_result) {
+        const auto upper = receives_upper ? carried : a[k];
+        const auto lower = receives_upper ? a[k + 1] : carried;
+        if constexpr (hands_on_upper) {
             a.set(k + 1, c * lower - s * upper);
             carried = c * upper + s * lower;
         } else {
@@ -39,7 +39,7 @@ VTR_FLATTEN void rotate_strip(Index m, const RealOf<T>* cosines, const RealOf<T>
             carried = c * lower - s * upper;
         }
     }
-    a.set(keeps_upper_result ? 0 : m - 1, carried);
+    a.set(hands_on_upper ? 0 : m - 1, carried);
 }
 
 // Applies m - 1 rotations to the rows of the m x n matrix A.
