@@ -269,9 +269,9 @@ VTR_API int32_t vtr_gmp___gmpz_ui_kronecker(uint32_t a, const vtr_mpz* b);
 VTR_API void vtr_gmp___gmpz_pow_ui(vtr_mpz* r, const vtr_mpz* base, uint32_t exponent);
 VTR_API void vtr_gmp___gmpz_ui_pow_ui(vtr_mpz* r, uint32_t base, uint32_t exponent);
 
-/* r := base^exponent modulo |m|, from 0 to |m| - 1; powm_mary is another name for powm. A negative exponent
- * raises the inverse of the base; if there is none, r stays as it was. The time depends on the operands, so
- * these are not for secrets. */
+/* r := base^exponent modulo |m|, from 0 to |m| - 1; powm_mary is another name for powm. An exponent of 0
+ * gives 1 unless m is 1. A negative exponent raises the inverse of the base; if there is none, r stays as it
+ * was. The time depends on the operands, so these are not for secrets. */
 VTR_API void vtr_gmp___gmpz_powm(vtr_mpz* r, const vtr_mpz* base, const vtr_mpz* exponent, const vtr_mpz* m);
 VTR_API void vtr_gmp___gmpz_powm_ui(vtr_mpz* r, const vtr_mpz* base, uint32_t exponent, const vtr_mpz* m);
 VTR_API void vtr_gmp_mpz_powm_mary(vtr_mpz* r, const vtr_mpz* base, const vtr_mpz* exponent,

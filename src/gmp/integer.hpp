@@ -1,11 +1,16 @@
 // Integers as values, so that the algorithms above the limbs read like their formulas. A View looks at a
-// number that lies elsewhere; an Integer owns its limbs.
+// number that lies elsewhere: in a record, in an array, or in a machine word. An Integer owns its limbs.
+//
+// Operations come in two forms. The operator makes a new Integer. The function `write_...` beneath it puts
+// the limbs where the caller says, and answers a View of them; records and scratch are filled that way. The
+// cheapest of them are inlined, or take references, because a copy of a View costs more than a short sum.
 #pragma once
 
 #include <compare>
 #include <concepts>
 
 #include "gmp/memory.hpp"
+#include "gmp/multiply.hpp"
 
 namespace vtr::gmp {
 
@@ -25,19 +30,21 @@ public:
     const Limb* limbs() const { return limbs_ ? limbs_ : &word_; }
     Index size() const { return size_; }
     bool negative() const { return negative_; }
+    int sign() const { return negative_ ? -1 : size_ > 0; }
 
-    // Of the magnitude, which goes on with zeros.
+    // These see the magnitude, which goes on with zeros.
     Limb operator[](Index i) const { return i < size_ ? limbs()[i] : 0; }
+    bool is_odd() const { return (*this)[0] & 1; }
+    Index bit_length() const {
+        if (size_ == 0) return 0;
+        return (size_ - 1) * limb_bits + std::bit_width((*this)[size_ - 1]);
+    }
+    // The 64 bits from a position on.
     Limb bits_from(Index position) const {
         const Index i = position / limb_bits;
-        return (DoubleLimb{(*this)[i + 1]} << limb_bits | (*this)[i]) >> position % limb_bits;
-    }
-    Index bit_length() const {
-        return size_ == 0 ? 0 : (size_ - 1) * limb_bits + std::bit_width((*this)[size_ - 1]);
+        return joined((*this)[i + 1], (*this)[i]) >> position % limb_bits;
     }
 
-    int sign() const { return negative_ ? -1 : size_ > 0; }
-    bool is_odd() const { return (*this)[0] & 1; }
     View with_sign(bool negative) const {
         View other = *this;
         other.negative_ = negative && size_ > 0;
@@ -55,15 +62,21 @@ class Integer {
 public:
     Integer() = default;
     explicit Integer(View value)
-        : Integer(value.size(), value.negative(),
-                  [&](Limb* r) { std::copy_n(value.limbs(), value.size(), r); }) {}
+        : Integer(value.size(), [&](Limb* r) {
+              std::copy_n(value.limbs(), value.size(), r);
+              return value;
+          }) {}
 
-    // fill(limbs) writes all `size` limbs of the magnitude.
-    Integer(Index size, bool negative, auto fill) {
-        if (size > most_limbs) Attempt::fail();
-        if (size > most_limbs || !(buffer_ = Buffer(size))) return;
-        fill(buffer_.data());
-        size_ = trimmed(buffer_.data(), size), negative_ = negative;
+    // write(r) puts a number at the start of `room` limbs and answers a View of it. Without memory it is not
+    // called, and the Integer is zero.
+    Integer(Index room, std::invocable<Limb*> auto write) : buffer_(room <= most_limbs ? room : 0) {
+        if (room > most_limbs || !buffer_) {
+            Attempt::fail();
+            return;
+        }
+        const View written = write(buffer_.data());
+        size_ = written.size();
+        negative_ = written.negative();
     }
 
     View view() const { return {buffer_.data(), size_, negative_}; }
@@ -78,53 +91,64 @@ private:
 inline View operator-(View a) { return a.with_sign(!a.negative()); }
 inline View abs(View a) { return a.with_sign(false); }
 
+// The signs of |a| - |b| and of a - b.
+inline int compare_magnitudes(View a, View b) {
+    if (a.size() != b.size()) return a.size() < b.size() ? -1 : 1;
+    return compare(a.limbs(), b.limbs(), a.size());
+}
 inline int compare(View a, View b) {
     if (a.sign() != b.sign()) return a.sign() < b.sign() ? -1 : 1;
-    return a.sign() *
-           (a.size() != b.size() ? a.size() < b.size() ? -1 : 1 : compare(a.limbs(), b.limbs(), a.size()));
+    return a.sign() * compare_magnitudes(a, b);
 }
 inline std::strong_ordering operator<=>(View a, View b) { return compare(a, b) <=> 0; }
 inline bool operator==(View a, View b) { return compare(a, b) == 0; }
 
-// These write as many limbs as the function before each says; r may be where an operand lies. The sum
-// answers whether it is negative.
-inline Index size_of_sum(View a, View b) { return std::max(a.size(), b.size()) + 1; }
-bool write_sum(Limb* r, View a, View b);
-inline Index size_of_shifted(View a, Index bits) { return a.size() + limbs_for(bits); }
-void write_shifted(Limb* r, View a, Index bits);
-
-// r := a b in an + bn limbs, apart from a and b. It cannot fail.
-void multiply(Limb* r, const Limb* a, Index an, const Limb* b, Index bn);
-
+// r may be where a or b lies. Added onto its own limbs, a long number is touched only as far as a carry runs.
+inline Index room_for_sum(View a, View b) { return std::max(a.size(), b.size()) + 1; }
+VTR_INLINE View write_sum(Limb* r, View a, View b) {
+    if (a.negative() == b.negative()) {
+        if (a.size() < b.size()) std::swap(a, b);
+        r[a.size()] = combine<plus>(r, a.limbs(), a.size(), b.limbs(), b.size());
+        return {r, a.size() + 1, a.negative()};
+    }
+    if (compare_magnitudes(a, b) < 0) std::swap(a, b);
+    combine<minus>(r, a.limbs(), a.size(), b.limbs(), b.size());
+    return {r, a.size(), a.negative()};
+}
 Integer operator+(View a, View b);
 inline Integer operator-(View a, View b) { return a + -b; }
+
+// r may be where a or b lies only if one of them has a single limb.
+inline Index room_for_product(const View& a, const View& b) { return a.size() + b.size(); }
+VTR_INLINE View write_product(Limb* r, const View& a, const View& b) {
+    if (a.size() == 0 || b.size() == 0) return 0;
+    if (b.size() == 1) {
+        multiply_by_limb(r, a.limbs(), a.size(), b[0]);
+    } else if (a.size() == 1) {
+        multiply_by_limb(r, b.limbs(), b.size(), a[0]);
+    } else {
+        multiply(r, a.limbs(), a.size(), b.limbs(), b.size());
+    }
+    return {r, room_for_product(a, b), a.negative() != b.negative()};
+}
 Integer operator*(View a, View b);
 
-// Shifts and masks act on the magnitude and keep the sign.
+// Shifts and masks act on the magnitude and keep the sign. r may be where a lies.
+inline Index room_for_shifted(View a, Index bits) { return a.size() + limbs_for(bits); }
+View write_shifted(Limb* r, View a, Index bits);
 Integer operator<<(View a, Index bits);
 Integer operator>>(View a, Index bits);
-Integer low_bits(View a, Index bits);
 
-enum class Rounding { truncated, ceiling, floor };
+// The `count` bits from position `from` on, as a number.
+Integer bit_field(View a, Index from, Index count);
 
-struct Division {
-    Integer quotient, remainder;
-};
-
-// Both are zero for a divisor of zero.
-Division divide(View n, View d, Rounding rounding = Rounding::truncated);
-inline Integer operator/(View n, View d) { return divide(n, d).quotient; }
-
-// From 0 to |d| - 1.
-inline Integer modulo(View n, View d) { return divide(n, abs(d), Rounding::floor).remainder; }
-
-// Division by 2^bits.
-Integer shifted_quotient(View n, Index bits, Rounding rounding);
-Integer shifted_remainder(View n, Index bits, Rounding rounding);
-
+enum class Bit { zero, one };
 inline constexpr Index nowhere = std::numeric_limits<Index>::max();
 
-// The first position from `from` on at which the magnitude has this bit.
-Index find_bit(View a, bool bit, Index from = 0);
+// The first position from `from` on at which the magnitude has this bit, or `nowhere`.
+Index find_bit(View a, Bit bit, Index from);
+
+// How often 2 divides a; `nowhere` for zero.
+inline Index trailing_zeros(View a) { return find_bit(a, Bit::one, 0); }
 
 }  // namespace vtr::gmp

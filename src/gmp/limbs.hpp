@@ -1,5 +1,6 @@
-// Rows of limbs, the least significant first: sums, multiples, shifts and division by one limb. A result
-// may be one of the operands. Counts below 1 do nothing.
+// A limb is one digit of a number in base 2^64. These are the loops over arrays of limbs, the least
+// significant first: sums, multiples, shifts and division by one limb. A result may be one of the operands.
+// Counts below 1 do nothing.
 //
 // The loops that carry are assembly, because the compiler cannot keep a carry in its flag.
 #pragma once
@@ -18,6 +19,7 @@ __extension__ using DoubleLimb = unsigned __int128;
 inline constexpr int limb_bits = 64;
 
 constexpr Limb high_limb(DoubleLimb x) { return x >> limb_bits; }
+constexpr DoubleLimb joined(Limb high, Limb low) { return DoubleLimb{high} << limb_bits | low; }
 constexpr DoubleLimb wide_product(Limb a, Limb b) { return DoubleLimb{a} * b; }
 constexpr Index limbs_for(Index bits) { return (bits + limb_bits - 1) / limb_bits; }
 
@@ -27,6 +29,7 @@ constexpr Index trimmed(const Limb* a, Index n) {
     return n;
 }
 
+// The sign of a - b.
 constexpr int compare(const Limb* a, const Limb* b, Index n) {
     for (Index i = n - 1; i >= 0; --i) {
         if (a[i] != b[i]) return a[i] < b[i] ? -1 : 1;
@@ -34,19 +37,26 @@ constexpr int compare(const Limb* a, const Limb* b, Index n) {
     return 0;
 }
 
-// What a row does to the one that it meets.
+// Whether an operation adds or subtracts.
 enum Sign { plus, minus };
 
+// *result := a + b or a - b modulo 2^64; answers the carry or borrow.
 template <Sign S>
 VTR_INLINE bool overflows(Limb a, Limb b, Limb* result) {
-    return S == plus ? __builtin_add_overflow(a, b, result) : __builtin_sub_overflow(a, b, result);
+    if constexpr (S == plus) {
+        return __builtin_add_overflow(a, b, result);
+    } else {
+        return __builtin_sub_overflow(a, b, result);
+    }
 }
 
-// r := a + b or a - b; answers the carry or borrow. The odd limbs come first, then four a round.
+// r := a + b or a - b; answers the carry or borrow. The first n % 4 limbs go one by one, the others
+// four a round. lea, dec and jrcxz leave the carry flag alone.
 template <Sign S>
 inline Limb combine(Limb* r, const Limb* a, const Limb* b, Index n) {
     if (n <= 0) return 0;
-    Limb t, odd = n % 4;
+    Limb t;
+    Limb singles = n % 4;
     bool carry;
     asm volatile(R"(
         .macro limb offset
@@ -66,7 +76,7 @@ inline Limb combine(Limb* r, const Limb* a, const Limb* b, Index n) {
         3:  limb 0; limb 8; limb 16; limb 24; advance 32; jnz 3b
         4:
         .purgem limb; .purgem advance)"
-                 : [r] "+&r"(r), [a] "+&r"(a), [b] "+&r"(b), [t] "=&r"(t), "+&c"(odd), "=@ccc"(carry)
+                 : [r] "+&r"(r), [a] "+&r"(a), [b] "+&r"(b), [t] "=&r"(t), "+&c"(singles), "=@ccc"(carry)
                  : [rounds] "r"(n / 4), [subtract] "i"(S == minus)
                  : "memory");
     return carry;
@@ -118,6 +128,16 @@ inline Limb combine_multiple(Limb* r, const Limb* a, Index n, Limb v) {
     return carry;
 }
 
+// r := a v in n + 1 limbs.
+inline void multiply_by_limb(Limb* r, const Limb* a, Index n, Limb v) {
+    Limb carry = 0;
+    for (Index i = 0; i < n; ++i) {
+        const DoubleLimb product = wide_product(a[i], v);
+        carry = high_limb(product) + overflows<plus>(Limb(product), carry, r + i);
+    }
+    r[n] = carry;
+}
+
 // The highest `count` bits of x, for 0 <= count < 64.
 constexpr Limb top_bits(Limb x, int count) { return x >> 1 >> (limb_bits - 1 - count); }
 
@@ -132,7 +152,10 @@ inline Limb shift_left(Limb* r, const Limb* a, Index n, int shift) {
 
 // r := a / 2^shift, where r <= a or they are apart.
 inline void shift_right(Limb* r, const Limb* a, Index n, int shift) {
-    for (Index i = 0; i + 1 < n; ++i) r[i] = a[i] >> shift | a[i + 1] << 1 << (limb_bits - 1 - shift);
+    for (Index i = 0; i + 1 < n; ++i) {
+        const Limb from_above = a[i + 1] << 1 << (limb_bits - 1 - shift);  // in two steps, for a shift of 0
+        r[i] = a[i] >> shift | from_above;
+    }
     if (n > 0) r[n - 1] = a[n - 1] >> shift;
 }
 
@@ -143,20 +166,34 @@ constexpr Limb inverse_of_limb(Limb odd) {
     return inverse;
 }
 
-// Division by a limb with its top bit set, as two multiplications by its reciprocal.
+// dividend / d by the processor's own division, for a quotient that fits a limb.
+inline Limb narrow_quotient(DoubleLimb dividend, Limb d) {
+    Limb low = dividend;
+    Limb high = high_limb(dividend);
+    asm("div %[d]" : "+a"(low), "+d"(high) : [d] "r"(d) : "cc");
+    return low;
+}
+
+// Division by a limb with its top bit set, as two multiplications. The reciprocal is (2^128 - 1) / d without
+// its leading 1.
 class Reciprocal {
 public:
-    explicit Reciprocal(Limb d) : d_(d), inverse_(~DoubleLimb{0} / d) {}
+    explicit Reciprocal(Limb d) : d_(d), inverse_(narrow_quotient(joined(~d, ~Limb{0}), d)) {}
 
     // (rest 2^64 + low) / d for a rest below d; the remainder replaces it.
     Limb divide(Limb& rest, Limb low) const {
-        const DoubleLimb estimate = wide_product(inverse_, rest) + (DoubleLimb{rest} << limb_bits | low);
+        const DoubleLimb estimate = wide_product(inverse_, rest) + joined(rest, low);
         Limb q = high_limb(estimate) + 1;
         rest = low - q * d_;
+
+        // q is one too large too often for a branch, so a mask of all ones corrects it.
         const Limb too_large = -Limb(rest > Limb(estimate));
-        q += too_large, rest += too_large & d_;
-        if (rest >= d_) [[unlikely]]
-            ++q, rest -= d_;
+        q += too_large;
+        rest += too_large & d_;
+        if (rest >= d_) [[unlikely]] {
+            ++q;
+            rest -= d_;
+        }
         return q;
     }
 
@@ -170,11 +207,19 @@ inline Limb divide_by_limb(Limb* q, const Limb* a, Index n, Limb d) {
         if (q && n > 0) std::fill_n(q, n, 0);
         return 0;
     }
+    if (n == 1) {
+        const Limb dividend = a[0];
+        if (q) q[0] = dividend / d;
+        return dividend % d;
+    }
+
+    // Both numbers are shifted until d has its top bit set, a on the fly.
     const int shift = std::countl_zero(d);
     const Reciprocal reciprocal(d << shift);
     Limb rest = top_bits(a[n - 1], shift);
     for (Index i = n - 1; i >= 0; --i) {
-        const Limb digit = reciprocal.divide(rest, a[i] << shift | (i > 0 ? top_bits(a[i - 1], shift) : 0));
+        const Limb from_below = i > 0 ? top_bits(a[i - 1], shift) : 0;
+        const Limb digit = reciprocal.divide(rest, a[i] << shift | from_below);
         if (q) q[i] = digit;
     }
     return rest >> shift;

@@ -1,201 +1,164 @@
-// Powers, modular powers, roots, and the numbers that are long products.
+// Powers and modular powers, by squaring from the top bit of the exponent down; and the opposite, taking all
+// powers of a factor out of a number.
+#include <array>
+
+#include "gmp/divide.hpp"
+#include "gmp/multiply.hpp"
 #include "gmp/number_theory.hpp"
 
 namespace vtr::gmp {
 namespace {
 
-// Residues modulo m, in exactly n limbs each. For an odd m of moderate length they are kept times
+// Residues modulo m > 0, in exactly n limbs each. For an odd m of moderate length they are kept times
 // 2^(64 n), Montgomery's form: a product then loses its low limbs, and needs no division.
 class Residues {
 public:
-    explicit Residues(View m) : m_(m), n_(m.size()), montgomery_(m.is_odd() && n_ < 256), product_(2 * n_) {
-        if (montgomery_) inverse_ = -inverse_of_limb(m[0]);
+    // All the memory is taken here. If that fails the attempt, the object must not be used.
+    explicit Residues(View m)
+        : m_(m),
+          n_(m.size()),
+          is_montgomery_(m.is_odd() && n_ < division_wins_from),
+          minus_inverse_(is_montgomery_ ? -inverse_of_limb(m[0]) : 0),
+          product_(2 * n_),
+          division_scratch_(is_montgomery_ ? 0 : quotient_size(2 * n_, n_) + division_work(2 * n_, n_)) {}
+
+    // r := the residue of x.
+    void enter(Limb* r, View x) const {
+        const Integer residue = modulo(x << (is_montgomery_ ? n_ * limb_bits : 0), m_);
+        for (Index i = 0; i < n_; ++i) r[i] = residue.view()[i];
     }
 
-    void enter(Limb* r, View x) const { reduce(r, x << (montgomery_ ? n_ * limb_bits : 0)); }
-
+    // The number from 0 to m - 1 that a residue stands for.
     Integer leave(const Limb* x) {
-        Limb* product = product_.data();
-        std::fill_n(std::copy_n(x, n_, product), n_, 0);
-        return {n_, false, [&](Limb* r) { finish(r); }};
+        std::copy_n(x, n_, product_.data());
+        std::fill_n(product_.data() + n_, n_, 0);
+        return Integer(n_, [&](Limb* r) {
+            reduce_product(r);
+            return View(r, n_);
+        });
     }
 
     // r may be a or b.
     void multiply(Limb* r, const Limb* a, const Limb* b) {
         gmp::multiply(product_.data(), a, n_, b, n_);
-        finish(r);
+        reduce_product(r);
     }
 
 private:
-    void reduce(Limb* r, View x) const {
-        const Integer rest = modulo(x, m_);
-        for (Index i = 0; i < n_; ++i) r[i] = rest.view()[i];
+    static constexpr Index division_wins_from = 256;
+
+    void reduce_product(Limb* r) {
+        if (is_montgomery_) {
+            drop_low_limbs(r);
+        } else {
+            Limb* quotient = division_scratch_.data();
+            Limb* work = quotient + quotient_size(2 * n_, n_);
+            divide_limbs(quotient, r, product_.data(), 2 * n_, m_.limbs(), n_, work);
+        }
     }
 
-    // A multiple of m clears each low limb in turn; its carry waits in the cleared place.
-    void finish(Limb* r) {
+    // r := product / 2^(64 n) modulo m. A multiple of m clears each low limb in turn; its carry waits in the
+    // cleared place until all are added to the high half.
+    void drop_low_limbs(Limb* r) {
         Limb* product = product_.data();
-        if (!montgomery_) return reduce(r, View(product, 2 * n_));
-        for (Index i = 0; i < n_; ++i)
-            product[i] = combine_multiple<plus>(product + i, m_.limbs(), n_, product[i] * inverse_);
-        if (combine<plus>(r, product + n_, product, n_) || compare(r, m_.limbs(), n_) >= 0)
-            combine<minus>(r, r, m_.limbs(), n_);
+        for (Index i = 0; i < n_; ++i) {
+            product[i] = combine_multiple<plus>(product + i, m_.limbs(), n_, product[i] * minus_inverse_);
+        }
+        const Limb carry = combine<plus>(r, product + n_, product, n_);
+        if (carry != 0 || compare(r, m_.limbs(), n_) >= 0) combine<minus>(r, r, m_.limbs(), n_);
     }
 
     View m_;
     Index n_;
-    bool montgomery_;
-    Limb inverse_ = 0;
+    bool is_montgomery_;
+    Limb minus_inverse_;  // -1 / m modulo 2^64
     Buffer product_;
+    Buffer division_scratch_;
 };
 
-// The root of a > 0, rounded down. The root of its upper half gives the upper half of the root, from which
-// Newton's iteration descends in a step or two. A root too short for that is found bit by bit.
-Integer floor_root(View a, uint32_t degree) {
-    const Index bits = (a.bit_length() + degree - 1) / degree;
-    if (bits <= 2 * Index(std::bit_width(degree))) {
-        Integer x = View(1) << (bits - 1);
-        for (Index bit = bits - 2; bit >= 0; --bit) {
-            if (Integer larger = x + (View(1) << bit); power(larger, degree) <= a) x = std::move(larger);
-        }
-        return x;
-    }
-    const Index dropped = bits / 2;
-    const Integer upper = a >> dropped * degree;
+// For an exponent and an m above 0. The exponent is read from the top in digits of some bits, each of which
+// picks one factor from a table of the first powers.
+Integer windowed_power(View base, View exponent, View m) {
+    const Index digit_bits = exponent.size() > 1 ? 4 : 1;
+    const Index digit_values = Index{1} << digit_bits;
+    Residues residues(m);
+    Buffer table(digit_values * m.size());
     if (Attempt::failed()) return {};
-    for (Integer x = (floor_root(upper, degree) + 1) << dropped;;) {
-        Integer next = (a / power(x, degree - 1) + x * (degree - 1)) / degree;
-        if (next >= x || Attempt::failed()) return x;
-        x = std::move(next);
+
+    const auto base_to_the = [&](Index digit) { return table.data() + digit * m.size(); };
+    residues.enter(base_to_the(1), base);
+    for (Index digit = 2; digit < digit_values; ++digit) {
+        residues.multiply(base_to_the(digit), base_to_the(digit - 1), base_to_the(1));
     }
-}
+    if (Attempt::failed()) return {};
 
-bool is_prime(Limb n) {
-    for (Limb divisor = 2; divisor * divisor <= n; ++divisor) {
-        if (n % divisor == 0) return false;
+    Limb* result = table.data();  // the digit 0 needs no factor, so its place is free
+    const Index top = round_down(exponent.bit_length() - 1, digit_bits);
+    std::copy_n(base_to_the(exponent.bits_from(top)), m.size(), result);
+    for (Index position = top - digit_bits; position >= 0; position -= digit_bits) {
+        for (Index i = 0; i < digit_bits; ++i) residues.multiply(result, result, result);
+        const Index digit = exponent.bits_from(position) & (digit_values - 1);
+        if (digit != 0) residues.multiply(result, result, base_to_the(digit));
     }
-    return true;
+    return residues.leave(result);
 }
 
-// first (first + 1) ... in `count` factors, as a balanced tree of products.
-Integer rising_product(View first, uint32_t count) {
-    if (count <= 1 || Attempt::failed()) return Integer(count == 0 ? View(1) : first);
-    return rising_product(first, count / 2) * rising_product(first + count / 2, count - count / 2);
-}
-
-// Fails the attempt at once for a result that is known to have more than so many bits and cannot be had.
-bool is_too_long(DoubleLimb bits) {
-    if (bits > most_limbs * limb_bits) Attempt::fail();
-    return Attempt::failed();
+// For an exponent above 0.
+Integer power_by_squaring(View base, uint32_t exponent) {
+    Integer result(base);
+    for (int bit = int(std::bit_width(exponent)) - 2; bit >= 0; --bit) {
+        result = result * result;
+        if ((exponent >> bit) & 1) result = result * base;
+    }
+    return result;
 }
 
 }  // namespace
 
 Integer power(View base, uint32_t exponent) {
-    if (is_too_long(wide_product(std::max<Index>(base.bit_length() - 1, 0), exponent))) return {};
-    Integer result(1);
-    for (int bit = std::bit_width(exponent) - 1; bit >= 0; --bit) {
-        result = result * result;
-        if (exponent >> bit & 1) result = result * base;
-    }
-    return result;
+    if (exponent == 0) return Integer(1);
+    if (base == 0 || is_too_long(wide_product(base.bit_length() - 1, exponent))) return {};
+    if (base.is_odd()) return power_by_squaring(base, exponent);
+
+    // The twos of the base would only fill the products with zeros.
+    const Index twos = trailing_zeros(base);
+    return power_by_squaring(base >> twos, exponent) << twos * exponent;
 }
 
-// The exponent is read from the top in windows of some bits, each one factor from a table.
 std::optional<Integer> modular_power(View base, View exponent, View m) {
-    if (m == 0) return Integer();
-    if (exponent == 0) return Integer(m != 1);
-    if (exponent.negative()) {
-        const auto inverse = invert(base, m);
-        return inverse ? modular_power(*inverse, -exponent, m) : std::nullopt;
-    }
+    if (exponent == 0) return Integer(m == 1 ? 0 : 1);
+    if (m == 0) return Integer(0);
+    if (!exponent.negative()) return windowed_power(base, exponent, abs(m));
 
-    const Index n = m.size(), window = exponent.bit_length() > 64 ? 4 : 1, factors = 1 << window;
-    Residues residues(abs(m));
-    Buffer buffer(factors * n);
-    if (Attempt::failed()) return std::nullopt;
-    const auto factor = [&](Index digit) { return buffer.data() + digit * n; };
-    residues.enter(factor(1), base);
-    for (Index digit = 2; digit < factors; ++digit)
-        residues.multiply(factor(digit), factor(digit - 1), factor(1));
-
-    Limb* result = factor(0);
-    Index position = round_down(exponent.bit_length() - 1, window);
-    std::copy_n(factor(exponent.bits_from(position)), n, result);
-    while ((position -= window) >= 0 && !Attempt::failed()) {
-        for (Index i = 0; i < window; ++i) residues.multiply(result, result, result);
-        if (const Index digit = exponent.bits_from(position) % factors)
-            residues.multiply(result, result, factor(digit));
-    }
-    return residues.leave(result);
+    const Integer inverse(room_for_inverse(m),
+                          [&](Limb* r) { return write_inverse(r, base, m).value_or(0); });
+    if (inverse == 0) return std::nullopt;
+    return windowed_power(inverse, -exponent, abs(m));
 }
 
-Root root(View a, uint32_t degree) {
-    if (degree == 0 || (a.negative() && degree % 2 == 0)) return {{}, false};
-    if (a == 0 || degree == 1) return {Integer(a), true};
-    Integer x = floor_root(abs(a), degree);
-    const bool exact = power(x, degree) == abs(a);
-    return {a.negative() ? -x - !exact : std::move(x), exact};
-}
-
-// Modulo a prime q = 1 + j degree only one residue in `degree` is such a power, so a few of them spare
-// nearly every root.
-bool is_power(View a, uint32_t degree) {
-    int primes = 0;
-    for (Limb q = 1 + Limb{degree}; primes < 4; q += degree) {
-        if (!is_prime(q)) continue;
-        ++primes;
-        const auto test = modular_power(divide_by_limb(nullptr, a.limbs(), a.size(), q), (q - 1) / degree, q);
-        if (!test || *test > 1) return false;
-    }
-    return root(a, degree).exact;
-}
-
-bool is_perfect_power(View a) {
-    if (abs(a) <= 1) return true;
-    const Index highest = std::min<Index>(a.bit_length() - 1, std::numeric_limits<uint32_t>::max());
-    for (Index degree = 2; degree <= highest && !Attempt::failed(); ++degree) {
-        if (is_prime(degree) && is_power(a, degree)) return true;
-    }
-    return false;
-}
-
-// After one factor the squares go first, so that the count doubles with each level.
+// f, f^2, f^4, ... are taken out for as long as each divides what is left. Fewer factors then remain than the
+// next power has, and the same powers, from the largest down, find the bits of their number.
 Removal remove_factors(View a, View factor) {
-    if (a == 0 || abs(factor) <= 1) return {Integer(a), 0};
-    const Division first = divide(a, factor);
-    if (first.remainder != 0) return {Integer(a), 0};
-    Removal squares = remove_factors(first.quotient, factor * factor);
-    Division last = divide(squares.rest, factor);
-    if (last.remainder != 0) return {std::move(squares.rest), 2 * squares.count + 1};
-    return {std::move(last.quotient), 2 * squares.count + 2};
-}
+    Removal removal{.rest = Integer(a), .count = 0};
+    if (a == 0 || abs(factor) <= 1) return removal;
 
-Integer factorial(uint32_t n) { return rising_product(1, n); }
+    std::array<Integer, 40> powers;  // f^(2^level); no number has 2^37 bits
+    const auto take_out = [&](int level) {
+        Division division = divide(removal.rest, powers[level]);
+        if (division.remainder != 0 || Attempt::failed()) return false;
+        removal.rest = std::move(division.quotient);
+        removal.count += Index{1} << level;
+        return true;
+    };
 
-Integer binomial(View n, uint32_t k) {
-    if (n.negative()) return binomial(k - n - 1, k) * (k % 2 ? -1 : 1);
-    if (n < k) return {};
-    const Integer others = n - k;
-    if (others < k) return binomial(n, others.view()[0]);
-    if (is_too_long(wide_product(others.view().bit_length() / 2, k))) return {};
-    return rising_product(others + 1, k) / factorial(k);
-}
-
-// F(2k - 1) = F(k)^2 + F(k - 1)^2 and F(2k + 1) = 4 F(k)^2 - F(k - 1)^2 + 2 (-1)^k.
-Neighbours fibonacci(uint32_t n) {
-    if (n == 0) return {{}, Integer(1)};
-    const auto [number, before] = fibonacci(n / 2);
-    const Integer square = number * number, square_before = before * before;
-    Integer below = square + square_before, above = (square << 2) - square_before + (n / 2 % 2 ? -2 : 2),
-            even = above - below;
-    return n % 2 ? Neighbours{std::move(above), std::move(even)}
-                 : Neighbours{std::move(even), std::move(below)};
-}
-
-Neighbours lucas(uint32_t n) {
-    const auto [number, before] = fibonacci(n);
-    return {number + (before << 1), (number << 1) - before};
+    int level = 0;
+    powers[0] = Integer(factor);
+    while (take_out(level)) {
+        powers[level + 1] = powers[level] * powers[level];
+        ++level;
+    }
+    for (--level; level >= 0; --level) take_out(level);
+    return removal;
 }
 
 }  // namespace vtr::gmp

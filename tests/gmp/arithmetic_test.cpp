@@ -167,6 +167,49 @@ TEST_F(Integers, MultiplyAndDivideAtEveryLength) {
     }
 }
 
+// Lengths just above a power of two, at the ends of that range, and with a factor longer than the transform.
+TEST_F(Integers, ProductsThatWrapAroundTheirTransform) {
+    const std::pair<Index, Index> shapes[] = {{4096, 4096},  {4097, 4096}, {4097, 4097}, {6144, 6144},
+                                              {6145, 6144},  {8192, 1000}, {8193, 1000}, {9000, 2100},
+                                              {16384, 4097}, {24001, 3000}};
+    for (const auto& [an, bn] : shapes) {
+        const auto all_ones = [](Index n) { return OF(sub_ui, OF(mul_2exp, Z(1), 64 * n), 1); };
+        for (const Z& a : {random_number(random, an, true), all_ones(an), OF(mul_2exp, Z(1), 64 * an - 1)}) {
+            for (const Z& b : {random_number(random, bn, false), all_ones(bn)})
+                ASSERT_TRUE(is_product(OF(mul, a, b), a, b));
+        }
+    }
+}
+
+TEST_F(Integers, AProductInLittleMemoryUsesWhatThereIs) {
+    const Z a = random_number(random, 16385, false), b = random_number(random, 16385, true);
+    for (const size_t largest : {1'000'000, 200'000, 20'000, 0}) {
+        Z r;
+        vtr_gmp___gmpz_realloc(r, a.size + b.size);
+        largest_block = largest;
+        requests.clear();
+        vtr_gmp___gmpz_mul(r, a, b);
+        EXPECT_TRUE(is_product(r, a, b));
+
+        const auto is_granted_and_large = [&](size_t size) { return size <= largest && size > largest / 4; };
+        EXPECT_TRUE(largest == 0 || std::ranges::any_of(requests, is_granted_and_large)) << largest;
+        largest_block = SIZE_MAX;
+    }
+}
+
+// The top limbs cannot settle the quotient where the remainder is next to 0 or to d.
+TEST_F(Integers, ShortQuotientsOfLongNumbers) {
+    for (int round = 0; round < 200; ++round) {
+        const Z d = random_number(random, 40, round % 2), q = random_number(random, round % 5, round % 3);
+        for (const Z& rest : {Z(0), Z(1), OF(sub_ui, d, 1), OF(tdiv_q_2exp, d, 1), OF(tdiv_q_2exp, d, 150)}) {
+            const Z n = OF(add, OF(mul, q, d), rest), rounded_up = OF(add_ui, q, rest.size != 0);
+            ASSERT_EQ(OF(tdiv_q, n, d), q);
+            ASSERT_EQ(OF(cdiv_q, n, d), rounded_up);
+            ASSERT_EQ(OF(fdiv_q, OF(neg, n), d), OF(neg, rounded_up));
+        }
+    }
+}
+
 TEST_F(Integers, CorrectEveryEstimateOfAQuotientLimb) {
     for (int round = 0; round < 30'000; ++round) {
         const Z n = random_number(random, 2 + round % 6, true),
@@ -197,6 +240,15 @@ TEST(Limbs, CarryBorrowAndScan) {
     EXPECT_EQ(std::pair(high, low), std::pair(4ul, 2ul));
     EXPECT_EQ(vtr_gmp_mpl_umul_ppmm(&high, ~0ull, ~0ull), 1u);
     EXPECT_EQ(high, ~1ull);
+}
+
+TEST(Limbs, AProductWithAnEmptyFactorIsZero) {
+    const vtr_limb a[] = {3, 4};
+    for (const auto& [an, bn] : {std::pair{2, 0}, {0, 2}}) {
+        vtr_limb r[] = {7, 7, 7};
+        EXPECT_EQ(vtr_gmp_mpn_mul_basecase(r, a, an, a, bn), 0u);
+        EXPECT_EQ(std::tuple(r[0], r[1], r[2]), std::tuple(0ul, 0ul, 7ul));
+    }
 }
 
 TEST_F(Integers, RecordsGrowAndShrinkAsTheirFieldsShow) {
@@ -236,6 +288,10 @@ TEST_F(Integers, WithoutMemoryAResultIsRightOrUnchanged) {
         [&](Z& r) { vtr_gmp___gmpz_bin_uiui(r, 1500, 700); },
         [&](Z& r) { vtr_gmp___gmpz_set_str(r, digits.c_str(), 10); },
         [&](Z& r) { vtr_gmp___gmpz_remove(r, a, b); },
+        [&](Z& r) { vtr_gmp___gmpz_sqrt(r, a); },
+        [&](Z& r) { vtr_gmp___gmpz_submul(r, large, large); },
+        [&](Z& r) { vtr_gmp___gmpz_invert(r, a, large); },
+        [&](Z& r) { vtr_gmp___gmpz_fib_ui(r, 5000); },
     };
     for (const auto& operation : operations) {
         const Z expected = result(operation);

@@ -1,3 +1,7 @@
+#include <cerrno>
+#include <cfenv>
+#include <cfloat>
+
 #include "gmp/numbers.hpp"
 
 namespace vtr::test {
@@ -86,6 +90,42 @@ TEST_F(Integers, Doubles) {
                                                    {huge, infinity, -1},
                                                    {0, nan, 0}};
     for (const auto& [a, d, sign] : compared) EXPECT_EQ(vtr_gmp___gmpz_cmp_d(a, d), sign) << d;
+}
+
+TEST_F(Integers, DoublesBeyondTheRangeIgnoreTheFloatingPointState) {
+    const Z huge = OF(mul_2exp, Z(1), 2000), minus_huge = OF(neg, huge);
+    const Z largest_finite = OF(sub_ui, OF(mul_2exp, Z(1), 1024), 1);
+    for (const int mode : {FE_TOWARDZERO, FE_DOWNWARD, FE_UPWARD, FE_TONEAREST}) {
+        std::fesetround(mode);
+        std::feclearexcept(FE_ALL_EXCEPT);
+        errno = 0;
+        const std::tuple values(vtr_gmp___gmpz_get_d(huge), vtr_gmp___gmpz_get_d(minus_huge),
+                                vtr_gmp___gmpz_get_d(largest_finite));
+        const std::tuple signs(vtr_gmp___gmpz_cmp_d(huge, DBL_MAX),
+                               vtr_gmp___gmpz_cmp_d(minus_huge, -DBL_MAX),
+                               vtr_gmp___gmpz_cmpabs_d(minus_huge, 1.0));
+        EXPECT_EQ(std::pair(std::fetestexcept(FE_ALL_EXCEPT), errno), std::pair(0, 0));
+        EXPECT_EQ(values, std::tuple(infinity, -infinity, DBL_MAX));
+        EXPECT_EQ(signs, std::tuple(1, -1, 1));
+    }
+}
+
+TEST_F(Integers, WordsThatArePlainBytes) {
+    const Z a((Small{0x0908} << 56) + 0x07060504030201);
+    using Bytes = std::vector<uint8_t>;
+    const std::tuple<int32_t, int32_t, int32_t, Bytes> cases[] = {
+        {-1, 6, -1, {1, 2, 3, 4, 5, 6, 7, 8, 9, 0, 0, 0}},
+        {1, 6, 1, {0, 0, 0, 9, 8, 7, 6, 5, 4, 3, 2, 1}},
+        {-1, 1, 1, {1, 2, 3, 4, 5, 6, 7, 8, 9}},
+        {1, 1, -1, {9, 8, 7, 6, 5, 4, 3, 2, 1}},
+        {-1, 3, 0, {3, 2, 1, 6, 5, 4, 9, 8, 7}}};
+    for (const auto& [order, size, endian, expected] : cases) {
+        Bytes bytes(expected.size(), 0xa5);
+        uint64_t count;
+        vtr_gmp___gmpz_export(bytes.data(), &count, order, size, endian, 0, a);
+        EXPECT_EQ(bytes, expected);
+        EXPECT_EQ(OF(import, count, order, size, endian, 0, expected.data()), a);
+    }
 }
 
 TEST_F(Integers, WordArrays) {

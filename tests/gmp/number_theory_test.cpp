@@ -60,6 +60,22 @@ TEST_F(Integers, KroneckerSymbols) {
     }
 }
 
+// The symbol is multiplicative in b. Numbers at which carries run also have huge and borderline quotients.
+TEST_F(Integers, KroneckerSymbolsOfLongNumbersSplitIntoThoseOfWords) {
+    for (int round = 0; round < 1000; ++round) {
+        const Z a = random_number(random, 1 + round % 9, round % 2, round % 5 == 0);
+        Z b(1);
+        int expected = 1;
+        for (int factor = 0; factor < round % 100; ++factor) {
+            const int primes[] = {3, 101, 103, 107, 109, 113, 251, 257};
+            const int p = primes[random.bits() % 8];
+            vtr_gmp___gmpz_mul_ui(b, b, p);
+            expected *= kronecker(vtr_gmp___gmpz_fdiv_ui(a, p), p);
+        }
+        ASSERT_EQ(vtr_gmp___gmpz_jacobi(a, b), expected) << a << " / " << b;
+    }
+}
+
 TEST_F(Integers, ModularPowersAreRepeatedProducts) {
     for (const Index size : {1, 2, 5, 13, 31, 260}) {
         for (int variant = 0; variant < 4; ++variant) {
@@ -78,7 +94,7 @@ TEST_F(Integers, ModularPowersAreRepeatedProducts) {
         }
     }
     const int cases[][4] = {{3, -1, 7, 5}, {2, -1, 8, 12345}, {5, 0, 1, 0}, {0, 0, 9, 1},
-                            {5, 3, 0, 0},  {7, 5, 1, 0},      {6, 2, 9, 0}};
+                            {5, 3, 0, 0},  {7, 5, 1, 0},      {6, 2, 9, 0}, {5, 0, 0, 1}};
     for (const auto& [base, exponent, m, expected] : cases)
         EXPECT_EQ(OF(powm, Z(base), Z(exponent), Z(m)), Z(expected));
 }
@@ -110,6 +126,30 @@ TEST_F(Integers, RootsAreRoundedDown) {
     }
     EXPECT_EQ(powers, (std::vector{-32, -27, -8, -1, 0, 1, 4, 8, 9, 16, 25, 27, 32, 36}));
     EXPECT_EQ(squares, (std::vector{0, 1, 4, 9, 16, 25, 36}));
+}
+
+TEST_F(Integers, SquareRootsOfEveryBitLengthHaveTheirRemainders) {
+    for (int bits = 1; bits <= 600; ++bits) {
+        const Z all_ones = OF(sub_ui, OF(mul_2exp, Z(1), bits), 1), lowest = OF(mul_2exp, Z(1), bits - 1);
+        const Z any = OF(ior, lowest, OF(and, all_ones, random_number(random, 10, bits % 2)));
+        for (const Z& x : {lowest, any, all_ones}) {
+            for (const Z& rest : {Z(0), Z(1), x, OF(mul_ui, x, 2)}) {
+                Z root, remainder;
+                vtr_gmp___gmpz_sqrtrem(root, remainder, OF(add, OF(mul, x, x), rest));
+                ASSERT_EQ(std::pair(root, remainder), std::pair(x, rest));
+            }
+        }
+    }
+}
+
+TEST_F(Integers, PowersAreRepeatedProducts) {
+    for (const Z& base : {Z(0), Z(-2), Z(10), Z(-7), Z(Small{3} << 64)}) {
+        Z expected(1);
+        for (uint32_t exponent = 0; exponent < 70; ++exponent) {
+            ASSERT_EQ(OF(pow_ui, base, exponent), expected) << base << ' ' << exponent;
+            expected = OF(mul, expected, base);
+        }
+    }
 }
 
 TEST_F(Integers, FactorsAreRemoved) {

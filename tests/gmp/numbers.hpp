@@ -18,7 +18,10 @@ struct Z : vtr_mpz {
         set_limbs({vtr_limb(size_of_value), vtr_limb(size_of_value >> 64)}, value < 0);
     }
     Z(const Z& other) { vtr_gmp___gmpz_init_set(this, &other); }
-    Z& operator=(const Z& other) { return vtr_gmp___gmpz_set(this, &other), *this; }
+    Z& operator=(const Z& other) {
+        vtr_gmp___gmpz_set(this, &other);
+        return *this;
+    }
     ~Z() { vtr_gmp___gmpz_clear(this); }
 
     operator vtr_mpz*() { return this; }
@@ -68,13 +71,18 @@ inline Z random_number(Random& random, Index size, bool extreme, bool negative =
 class Integers : public testing::Test {
 protected:
     static inline std::map<void*, size_t> blocks;
-    static inline int64_t allowed;
+    static inline int64_t allowed;               // so many more requests are granted,
+    static inline size_t largest_block;          // unless they ask for more than this
+    static inline std::vector<size_t> requests;  // the sizes of all, granted or not
     Random random;
 
     void SetUp() override {
         allowed = INT64_MAX;
+        largest_block = 1 << 30;
+        requests.clear();
         const auto allocate = [](size_t size) -> void* {
-            if (allowed-- <= 0 || size > 1u << 30) return nullptr;
+            requests.push_back(size);
+            if (allowed-- <= 0 || size > largest_block) return nullptr;
             return blocks.emplace(std::memset(std::malloc(size), 0xa5, size), size).first->first;
         };
         const auto reallocate = [](void*, size_t, size_t) -> void* { std::abort(); };
