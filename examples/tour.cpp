@@ -4,6 +4,8 @@
 #include <vtr/gmp.h>
 #include <vtr/lapack.h>
 #include <vtr/spblas.h>
+#include <vtr/trans.h>
+#include <vtr/xblas.h>
 
 #include <algorithm>
 #include <chrono>
@@ -119,6 +121,36 @@ void triangular_product_and_solve() {
            2.0 * n * n * n);
 }
 
+void transposition() {
+    const vtr_int rows = 2000, cols = 1000;
+    const auto a = random_integers<double>(rows * cols);
+    std::vector<double> b(cols * rows);
+    const double time = seconds([&] {
+        vtr_trans_vtr_domatcopy(VTR_TRANS_ROW_MAJOR, VTR_TRANS_TRANSPOSE, rows, cols, 2, a.data(), cols,
+                                b.data(), rows);
+    });
+    bool right = true;
+    for (vtr_int p = 0; p < rows * cols; ++p) right &= b[p % cols * rows + p / cols] == 2 * a[p];
+    report("domatcopy: scaled transposition, 2000 x 1000", right, time);
+}
+
+// Each row starts with 1e20 and ends with -1e20. In double precision, all between them would be lost.
+void product_in_extra_precision() {
+    const vtr_int n = 300, step = 1;
+    const int32_t trans = VTR_XBLAS_NO_TRANSPOSE, prec = VTR_XBLAS_EXTRA;
+    const double alpha = 1, beta = 0;
+    auto a = random_integers<double>(n * n);
+    std::fill_n(a.begin(), n, 1e20);
+    std::fill_n(a.end() - n, n, -1e20);
+    std::vector<double> ones(n, 1), y(n), expected(n);
+    const double time = seconds([&] {
+        vtr_xblas_blas_dgemv_x(&trans, &n, &n, &alpha, a.data(), &n, ones.data(), &step, &beta, y.data(),
+                               &step, &prec);
+    });
+    for (vtr_int p = n; p < n * n - n; ++p) expected[p % n] += a[p];
+    report("dgemv_x: sums that cancel, in 106 bits, 300 x 300", y == expected, time, 2 * n * n);
+}
+
 // The second differences of the squares are all 2.
 void sparse_product() {
     const vtr_int n = 100'000, first = 1;
@@ -190,6 +222,8 @@ int main() {
     matrix_times_vector();
     triangular_product_and_solve();
     tridiagonal_systems();
+    transposition();
+    product_in_extra_precision();
     sparse_product();
     million_digits();
     return all_right ? 0 : 1;

@@ -18,9 +18,11 @@ struct TileSize {
     Index m, n;
 };
 
-// Larger tiles are faster, but the stack has room for the buffer of one large tile, or for two small ones.
+// Larger tiles are faster, but the stack has room for one buffer of 16 KiB, or for two small ones.
 template <Element T>
-inline constexpr TileSize large_tile{.m = sizeof(T) == 16 ? 32 : 64, .n = sizeof(T) == 4 ? 64 : 32};
+constexpr TileSize large_tile(Index height) {
+    return {.m = height, .n = (16 << 10) / (height * Index(sizeof(T)))};
+}
 template <Element T>
 inline constexpr TileSize small_tile = sizeof(T) == 16 ? TileSize{16, 16} : TileSize{32, 32};
 
@@ -105,11 +107,11 @@ VTR_INLINE void write_tile(Scaling<T> auto scale, Matrix<const T> from, Matrix<T
     }
 }
 
-template <Element T>
+template <Element T, TileSize Size>
 [[gnu::noinline]] void transpose_by_tiles(Index m, Index n, Scaling<T> auto scale, Matrix<const T> a,
                                           Matrix<T> b) {
-    TileBuffer<T, large_tile<T>> buffer;
-    for_each_tile(n, m, large_tile<T>, [&](Tile tile, Tile next) {
+    TileBuffer<T, Size> buffer;
+    for_each_tile(n, m, Size, [&](Tile tile, Tile next) {
         write_tile<T>(scale, buffer.read_transposed(a, tile), b, tile, Upcoming<T>{a, next.mirrored()},
                       Upcoming<T>{b, next});
     });
@@ -120,8 +122,12 @@ template <Element T>
 VTR_INLINE void transpose_matrix(Index m, Index n, Scaling<T> auto scale, Matrix<const T> a, Matrix<T> b) {
     if (suits_squares(m, n, a)) {
         evaluate(n, m, transpose_of<T>(scale, a), b);
+    } else if (m <= 64 || std::same_as<T, float>) {
+        // Higher tiles write longer runs of B. That pays if A is read in sequence anyway, and for small
+        // elements.
+        transpose_by_tiles<T, large_tile<T>(64)>(m, n, scale, a, b);
     } else {
-        transpose_by_tiles<T>(m, n, scale, a, b);
+        transpose_by_tiles<T, large_tile<T>(32)>(m, n, scale, a, b);
     }
 }
 

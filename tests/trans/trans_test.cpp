@@ -64,10 +64,10 @@ auto scaled(T factor, char op, const GuardedArray<T>& a, Layout layout) {
     return [=, &a](Index i, Index j) { return factor * conjugated_by(op, a[layout.place(op, i, j)]); };
 }
 
-// Around a vector and a tile; thin; and too large to count as small in any precision.
-constexpr std::pair<Index, Index> sizes[] = {{1, 1},    {1, 7},    {2, 3},     {4, 4},    {5, 9},
-                                             {7, 7},    {16, 18},  {33, 31},   {3, 3001}, {1100, 8},
-                                             {1, 9000}, {96, 128}, {101, 101}, {131, 70}};
+// Around a vector and a tile; thin; and with too many columns for the cache, which takes tiles.
+constexpr std::pair<Index, Index> sizes[] = {
+    {1, 1},    {1, 7},    {2, 3},    {4, 4},    {5, 9},     {7, 7},    {16, 18},  {33, 31},
+    {3, 3001}, {1100, 8}, {1, 9000}, {96, 128}, {101, 101}, {131, 70}, {35, 515}, {517, 67}};
 
 template <Element T>
 constexpr T some_alpha = number<T>(0.7, -1.3);
@@ -136,7 +136,8 @@ TYPED_TEST(Trans, CopiesInPlace) {
 }
 
 TYPED_TEST(Trans, TransposesRectanglesInPlaceWithOneLeadingDimension) {
-    for (const auto& [rows, cols] : {std::pair<Index, Index>{2, 5}, {5, 2}, {100, 230}, {230, 100}}) {
+    for (const auto& [rows, cols] :
+         {std::pair<Index, Index>{2, 5}, {5, 2}, {100, 230}, {230, 100}, {517, 517}, {1033, 515}}) {
         const Index ld = std::max(rows, cols) + 1;
         check_in_place<TypeParam>('C', {'C', rows, cols, ld - rows}, ld - cols);
     }
