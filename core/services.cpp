@@ -3,6 +3,7 @@
 #include <unistd.h>
 #include <vtr/core.h>
 
+#include <cstdio>
 #include <mutex>
 
 namespace {
@@ -39,3 +40,16 @@ void vtr_serv_cache_info(vtr_cache_info* info) {
 }
 
 int32_t vtr_serv_check_ptr(const void* buffer, const char*) { return buffer == nullptr; }
+
+int32_t vtr_serv_cpu_detect() { return 2; }
+
+int32_t vtr_serv_get_cache_size(int32_t) {
+    constexpr int32_t guess = 256 * 1024;
+    vtr_cache_info cache{};
+    vtr_serv_cache_info(&cache);
+    return cache.known && cache.second_level_bytes > 0 ? cache.second_level_bytes : guess;
+}
+
+void vtr_serv_getversionstring_c(char* text, int32_t size) {
+    if (size > 0) std::snprintf(text, size, "%s", VTR_VERSION_TEXT);
+}

@@ -3,6 +3,7 @@
 #ifndef VTR_CORE_H
 #define VTR_CORE_H
 
+#include <vtr/dft/node.h>
 #include <vtr/types.h>
 
 /* The one process-wide lock. The library never takes it twice. */
@@ -38,5 +39,65 @@ VTR_API double vtr_lapack_dlamch(const char* which, vtr_int length);
  * so both are left as they are. */
 VTR_API void vtr_lapack_slabad(float* small, float* large);
 VTR_API void vtr_lapack_dlabad(double* small, double* large);
+
+/* A class of processor. On class 4 the workspace of a Fourier transform is aligned to pages. */
+VTR_API int32_t vtr_serv_cpu_detect(void);
+
+/* The bytes of the second-level cache, or a guess; always positive. The library passes 0. */
+VTR_API int32_t vtr_serv_get_cache_size(int32_t which);
+
+/* Writes the project's name and version as a terminated text of at most `size` bytes. */
+VTR_API void vtr_serv_getversionstring_c(char* text, int32_t size);
+
+/* The text of a number in the catalogue of messages, or null. `count` arguments follow for its placeholders,
+ * each a text or a double; a text with arguments lasts until the thread's next call. 761 to 771 tell the
+ * statuses of the Fourier transforms. */
+VTR_API const char* vtr_serv_vtr_get_msg(int32_t number, int32_t count, ...);
+
+/* The address of one of the 33 vtr_dft functions below, the program's own if it defines one; null for any
+ * other name. The library asks once for each. */
+VTR_API void* vtr_serv_load_thread_fun(const char* name);
+
+/* Commit a node that no node algorithm took: release it, chain a record for each further working dimension,
+ * fill in the sizes, and call the planner of the same letters (vtr/dft/planning.h). A failure leaves the node
+ * released. VTR_DFT_TOO_LONG for a negative length, VTR_DFT_INTERNAL_ERROR without libvtr_ks. */
+VTR_API vtr_dft_status vtr_dft_commit_node_d_c2c_1d_omp(vtr_dft_node* node);
+VTR_API vtr_dft_status vtr_dft_commit_node_d_c2c_md_omp(vtr_dft_node* node);
+VTR_API vtr_dft_status vtr_dft_commit_node_d_r2c_1d_omp(vtr_dft_node* node);
+VTR_API vtr_dft_status vtr_dft_commit_node_d_r2c_md_omp(vtr_dft_node* node);
+VTR_API vtr_dft_status vtr_dft_commit_node_s_c2c_1d_omp(vtr_dft_node* node);
+VTR_API vtr_dft_status vtr_dft_commit_node_s_c2c_md_omp(vtr_dft_node* node);
+VTR_API vtr_dft_status vtr_dft_commit_node_s_r2c_1d_omp(vtr_dft_node* node);
+VTR_API vtr_dft_status vtr_dft_commit_node_s_r2c_md_omp(vtr_dft_node* node);
+
+/* Is shown each node that the library makes for its own use. Does nothing, and answers 0. */
+VTR_API vtr_dft_status vtr_dft_bless_node_omp(vtr_dft_node* node);
+
+/* Compute with the node *block when its thread_count is above 1; the offsets are already added. These call
+ * the driver of the same letters (vtr/dft/threads.h) on the calling thread. Define your own to use more. */
+VTR_API vtr_dft_status vtr_dft_compute_forward_z_par(vtr_dft_node** block, void* data);
+VTR_API vtr_dft_status vtr_dft_compute_backward_z_par(vtr_dft_node** block, void* data);
+VTR_API vtr_dft_status vtr_dft_compute_forward_c_par(vtr_dft_node** block, void* data);
+VTR_API vtr_dft_status vtr_dft_compute_backward_c_par(vtr_dft_node** block, void* data);
+VTR_API vtr_dft_status vtr_dft_compute_forward_d_par(vtr_dft_node** block, void* data);
+VTR_API vtr_dft_status vtr_dft_compute_backward_d_par(vtr_dft_node** block, void* data);
+VTR_API vtr_dft_status vtr_dft_compute_forward_s_par(vtr_dft_node** block, void* data);
+VTR_API vtr_dft_status vtr_dft_compute_backward_s_par(vtr_dft_node** block, void* data);
+VTR_API vtr_dft_status vtr_dft_compute_forward_dz_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_backward_zd_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_forward_sc_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_backward_cs_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_forward_z_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_backward_z_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_forward_c_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_backward_c_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_forward_d_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_backward_d_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_forward_s_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_backward_s_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_forward_dz_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_backward_zd_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_forward_sc_out_par(vtr_dft_node** block, const void* in, void* out);
+VTR_API vtr_dft_status vtr_dft_compute_backward_cs_out_par(vtr_dft_node** block, const void* in, void* out);
 
 #endif

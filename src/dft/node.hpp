@@ -1,142 +1,131 @@
-// The descriptor of a transform, which is also the record of each of its dimensions. The order of the fields
-// is shared with the core library, which sets some of them.
+// The node of <vtr/dft/node.h> as templates read it: a field by precision and direction, and the few
+// questions that every floor asks of a record.
+//
+//     create --> commit --> a node algorithm takes the whole transform              (algorithms/)
+//                      \--> libvtr_core chains the records --> planner.cpp gives each its line computes
+//     compute --> dispatch.cpp --> drivers --> passes --> the line runner (lines.hpp) --> line computes
 #pragma once
+
+#include <vtr/dft.h>
 
 #include "fft/fft.hpp"
 
 namespace vtr::dft {
 
-enum dft_status : int32_t { success = 0, out_of_memory = 1, internal_error = 7 };
+using Node = vtr_dft_node;
+using Status = vtr_dft_status;
+using LineCompute = vtr_dft_line;
+using fft::Direction;
 
-// The values of the settings.
-enum Setting : int32_t {
-    committed = 30,
-    uncommitted = 31,
-    complex_domain = 32,
-    real_domain = 33,
-    single_precision = 35,
-    double_precision = 36,
-    interleaved = 39,
-    packed_reals = 40,
-    separate_parts = 42,
-    in_place = 43,
-    out_of_place = 44,
-    ordered = 48,
-    scrambled = 49,
-    ccs_format = 54,
-    pack_format = 55,
-    permuted_format = 56,
-    complex_format = 57,
-};
+inline constexpr int32_t node_signature = 0x544644;  // "DFT"
+inline constexpr int32_t default_config_word_4 = 53;
 
-// Strides and distances count elements.
-struct dft_dimension_record {
-    Index length, input_stride, output_stride;
-};
-struct dft_transform_record {
-    Index count, input_distance, output_distance;
-};
-template <class Triple>
-struct dft_triple_array {
-    int32_t count;
-    Triple* triples;
-};
-
-template <class T>
-struct ByPrecision {
-    T s, d;
-};
-
-struct dft_node;
-struct dft_algorithm_record;
-struct dft_algorithm_list;
-struct dft_node_method_table;
-struct dft_hook_block;
-struct dft_thread_slot_array;
-
-using Compute = dft_status (*)(dft_node* node, void** data);
-using Hook = void (*)(dft_node* node);
-// One contiguous line. A null work area is taken for the call, if one is needed.
-using LineCompute = dft_status (*)(const void* in, void* out, const dft_node* node, void* work);
-// A routine whose parameters only the one who installs it and the one who calls it know.
-using Routine = void (*)();
-
-struct alignas(16) dft_node {
-    Compute forward_compute, backward_compute;
-    const dft_algorithm_record* algorithm_record;
-    void* algorithm_data;
-    const dft_algorithm_list* algorithm_list;
-    int32_t data_pointer_count;
-    uint32_t flags;
-    int32_t signature = 0x544644;  // "DFT"
-    Setting commit_status = uncommitted;
-
-    dft_triple_array<dft_dimension_record> user_dimensions;
-    dft_triple_array<dft_transform_record> user_transforms;
-    int32_t rank, working_rank;
-    dft_triple_array<dft_dimension_record> working_dimensions;
-    dft_triple_array<dft_transform_record> working_transforms;
-    Hook release, destroy;
-    const dft_node_method_table* methods;
-    dft_hook_block* hooks;
-
-    char name[10];  // not terminated
-    int32_t config_word_1;
-    Setting domain, precision;
-    Index transform_count = 1;
-    Setting complex_storage = interleaved, real_storage = separate_parts,
-            conjugate_even_storage = packed_reals;
-    Setting placement = in_place, packed_format = ccs_format;
-    Index first_input_stride, first_output_stride;
-    int32_t config_word_2, four_step_request;
-    Setting ordering = ordered;
-    int32_t config_word_4 = 53;
-    Index dim_index, first_length;
-    void* released_blocks[4];
-
-    // The kernels read the first four, which a commit copies from the last two.
-    double forward_scale_d, backward_scale_d;
-    float forward_scale_s, backward_scale_s;
-    double forward_scale = 1, backward_scale = 1;
-
-    Index length_order, input_offset, output_offset, input_distance, output_distance;
-    int32_t plan_flag;  // 0: a power-of-two kernel computes the lines; 1: a spec does
-    Index problem_size;
-    dft_node* next_dimension;
-
-    struct Directions {
-        LineCompute backward, forward;
-    };
-    ByPrecision<Directions> complex_line, threaded, line;
-    ByPrecision<uint64_t> threaded_plan;
-    ByPrecision<Routine> md_driver, md_forward, md_backward;
-    struct SpecEntries {
-        Routine backward, forward;
-    };
-    ByPrecision<SpecEntries> spec_entries;
-    Index scratch_length;
-    ByPrecision<fft::Spec*> complex_spec, split_spec, real_spec, scrambled_spec;
-    uint64_t work_size, max_work_size;
-    void *workspace, *twiddles;
-
-    int32_t user_threads = 1, thread_count, requested_threads;
-    int32_t compact_input;  // 1: a spectrum of reals comes in permuted, whatever packed_format says
-    dft_thread_slot_array* thread_slots;
-    void* four_step_data;
-    Routine four_step_release;
-    int32_t commit_query;
-    void* bluestein_data;
-    Routine bluestein_release;
+// The short cuts that the planner allows a dispatcher, in `flags`.
+enum Flag : uint32_t {
+    is_one_line = 1,         // one contiguous line on one thread
+    calls_plane_driver = 2,  // one plane, and the whole workspace is the call's
+    calls_line = 4,          // one line, and the whole workspace is the call's
 };
 
 template <RealElement R>
-R scale_of(const dft_node* node, fft::Direction direction) {
-    const bool forward = direction == fft::Direction::forward;
-    if constexpr (sizeof(R) == 4) {
-        return forward ? node->forward_scale_s : node->backward_scale_s;
+inline constexpr int32_t precision_code =
+    std::same_as<R, float> ? VTR_DFT_SINGLE_PRECISION : VTR_DFT_DOUBLE_PRECISION;
+
+// The member s or d of a field that exists in both precisions.
+template <RealElement R, class Field>
+auto& in_precision(Field& field) {
+    if constexpr (std::same_as<R, float>) {
+        return field.s;
     } else {
-        return forward ? node->forward_scale_d : node->backward_scale_d;
+        return field.d;
     }
 }
+
+// The member forward or backward of that.
+template <RealElement R, class Field>
+auto& in_direction(Field& field, Direction direction) {
+    auto& pair = in_precision<R>(field);
+    return direction == Direction::forward ? pair.forward : pair.backward;
+}
+
+template <RealElement R>
+R scale_of(const Node* record, Direction direction) {
+    const bool forward = direction == Direction::forward;
+    if constexpr (std::same_as<R, float>) {
+        return forward ? record->forward_scale_s : record->backward_scale_s;
+    } else {
+        return forward ? record->forward_scale_d : record->backward_scale_d;
+    }
+}
+
+inline bool is_in_place(const Node* node) { return node->placement == VTR_DFT_IN_PLACE; }
+inline bool is_real(const Node* node) { return node->domain == VTR_DFT_REAL_DOMAIN; }
+inline bool is_unscaled(const Node* node) { return node->forward_scale == 1 && node->backward_scale == 1; }
+inline bool has_unit_strides(const Node* node) {
+    return node->first_input_stride == 1 && node->first_output_stride == 1;
+}
+inline bool has_separate_parts(const Node* node) {
+    return !is_real(node) && node->complex_storage == VTR_DFT_SEPARATE_PARTS;
+}
+inline bool has_interleaved_spectrum(const Node* node) {
+    return node->conjugate_even_storage == VTR_DFT_INTERLEAVED;
+}
+
+// The reals in one element of the spectrum of real data, as its strides and offsets count them.
+inline Index reals_per_spectrum_element(const Node* node) { return has_interleaved_spectrum(node) ? 2 : 1; }
+
+// How the caller holds the spectrum of a real line. Interleaved complex numbers lie as the CCS format does.
+inline fft::Layout spectrum_layout(const Node* record) {
+    if (has_interleaved_spectrum(record)) return fft::Layout::ccs;
+    if (record->packed_format == VTR_DFT_PACK_FORMAT) return fft::Layout::packed;
+    if (record->packed_format == VTR_DFT_PERMUTED_FORMAT) return fft::Layout::permuted;
+    return fft::Layout::ccs;
+}
+
+// Out of place, a backward transform of several dimensions parks its half-done rows in the output, which has
+// no room for the two zeros of the CCS layout. So there the backward line computes read the permuted one.
+inline bool reads_compact_spectrum(const Node* record) {
+    return record->working_rank > 1 && !is_in_place(record) && spectrum_layout(record) == fft::Layout::ccs;
+}
+
+// How the record's backward line compute reads a spectrum.
+inline fft::Layout backward_line_layout(const Node* record) {
+    return reads_compact_spectrum(record) ? fft::Layout::permuted : spectrum_layout(record);
+}
+
+inline Status status_from(fft::Status status) {
+    if (status == fft::FFT_STATUS_OK) return VTR_DFT_SUCCESS;
+    return status == fft::FFT_STATUS_NO_MEMORY ? VTR_DFT_OUT_OF_MEMORY : VTR_DFT_INTERNAL_ERROR;
+}
+
+// Takes away the compute functions, and frees nothing.
+inline void mark_uncommitted(Node* node) {
+    node->commit_status = VTR_DFT_UNCOMMITTED;
+    node->forward_compute = nullptr;
+    node->backward_compute = nullptr;
+    node->flags &= ~is_one_line;
+}
+
+inline void mark_committed(Node* node, vtr_dft_compute forward, vtr_dft_compute backward) {
+    node->forward_compute = forward;
+    node->backward_compute = backward;
+    node->data_pointer_count = (is_in_place(node) ? 1 : 2) * (has_separate_parts(node) ? 2 : 1);
+    node->commit_status = VTR_DFT_COMMITTED;
+}
+
+// What a copy takes from its source, and a record from its head.
+void copy_settings(const Node* from, Node* to);
+
+// The first two methods.
+Status commit(Node* node);
+Status recommit(Node* node);
+
+// Lengths are not tested when a descriptor is made, so their products may overflow.
+inline Index wrapping_product(Index a, Index b) { return Index(uint64_t(a) * uint64_t(b)); }
+
+struct DestroyNode {
+    void operator()(Node* node) const { node->destroy(node); }
+};
+using OwnedNode = std::unique_ptr<Node, DestroyNode>;
 
 }  // namespace vtr::dft

@@ -23,6 +23,11 @@ public:
     // Whether the length would need a convolution beyond the limit for those.
     static bool is_too_long(Index n);
     Status prepare(Index n);
+    // For src/dft, in place of `prepare`: a convolution whatever the factors are, for any 2 <= n < 2^29.
+    Status prepare_as_convolution(Index n) {
+        n_ = n;
+        return prepare_convolution();
+    }
     size_t work_bytes() const { return work_bytes_; }
 
     VTR_INLINE void run(const ComplexArray<const R>& in, const ComplexArray<R>& out, Direction direction,
