@@ -19,9 +19,8 @@ void add_large_copy(char op, Index m, Index n) {
         const std::vector<T> a(m * n, one<T>);
         std::vector<T> b(m * n);
         const Index bytes = m * n * sizeof(T), ldb = op == 'N' ? m : n;
-        run.against(copy_bandwidth(bytes), bytes, [&] {
-            TRANS(omatcopy)('C', op, m, n, as_factor(minus_one<T>), a.data(), m, b.data(), ldb);
-        });
+        run.against(copy_bandwidth(bytes), bytes,
+                    [&] { omatcopy<T>('C', op, m, n, as_factor(minus_one<T>), a.data(), m, b.data(), ldb); });
     });
 }
 
@@ -30,9 +29,8 @@ void add_large_in_place(Index m, Index n) {
     add(name_of(letter<T> + "imatcopy/memory/T", m, n), [=](Run& run) {
         std::vector<T> a(m * n, one<T>);
         const Index bytes = m * n * sizeof(T);
-        run.against(copy_bandwidth(bytes), bytes, [&] {
-            TRANS(imatcopy)('C', 'T', m, n, as_factor(minus_one<T>), a.data(), m, n);
-        });
+        run.against(copy_bandwidth(bytes), bytes,
+                    [&] { imatcopy<T>('C', 'T', m, n, as_factor(minus_one<T>), a.data(), m, n); });
     });
 }
 
@@ -96,27 +94,21 @@ void add_loop_cases(Index m, Index n) {
     };
     add_case("omatcopy/loop/T", [=](Run& run, T alpha, T* a, T* b) {
         run.against_loop([&] { plain_transposition(m, n, alpha, a, b); },
-                         [&] { TRANS(omatcopy)
-                               ('C', 'T', m, n, as_factor(alpha), a, m, b, n); });
+                         [&] { omatcopy<T>('C', 'T', m, n, as_factor(alpha), a, m, b, n); });
     });
     add_case("omatcopy2/loop/T", [=](Run& run, T alpha, T* a, T* b) {
         run.against_loop([&] { plain_transposition(m, n, alpha, a, b, 2); },
-                         [&] {
-                             TRANS(omatcopy2)('C', 'T', m, n, as_factor(alpha), a, 2 * m, 2, b, 2 * n, 2);
-                         });
+                         [&] { omatcopy2<T>('C', 'T', m, n, as_factor(alpha), a, 2 * m, 2, b, 2 * n, 2); });
     });
     add_case("imatcopy/loop/T", [=](Run& run, T alpha, T* a, T* spare) {
         run.against_loop([&] { plain_in_place(m, n, alpha, a, spare); },
-                         [&] { TRANS(imatcopy)
-                               ('C', 'T', m, n, as_factor(alpha), a, m, n); });
+                         [&] { imatcopy<T>('C', 'T', m, n, as_factor(alpha), a, m, n); });
     });
     add_case("omatadd/loop/NT", [=](Run& run, T alpha, T* a, T* c) {
         const T* b = a + m * n;
-        run.against_loop([&] { plain_sum(m, n, alpha, a, alpha, b, c); },
-                         [&] {
-                             TRANS(omatadd)
-                             ('C', 'N', 'T', m, n, as_factor(alpha), a, m, as_factor(alpha), b, n, c, m);
-                         });
+        run.against_loop(
+            [&] { plain_sum(m, n, alpha, a, alpha, b, c); },
+            [&] { omatadd<T>('C', 'N', 'T', m, n, as_factor(alpha), a, m, as_factor(alpha), b, n, c, m); });
     });
 }
 

@@ -50,9 +50,8 @@ void add_general(int32_t prec, int32_t trans, Index m, Index n) {
                 for (Index j = 0; j < columns; ++j) add_term(j, d.a[i * down + j * across]);
             };
             compare(run, prec, transposed ? n : m, d, for_terms, [&] {
-                XBLAS(gemv)
-                (&trans, &m, &n, &d.alpha, d.a.data(), &m, d.x.data(), &unit, &d.beta, d.y.data(), &unit,
-                 &prec);
+                gemv_x<T>(&trans, &m, &n, &d.alpha, d.a.data(), &m, d.x.data(), &unit, &d.beta, d.y.data(),
+                          &unit, &prec);
             });
         });
 }
@@ -69,9 +68,8 @@ void add_band(int32_t prec, Index n, Index k) {
             for (Index j = std::max<Index>(0, i - k); j < end; ++j) add_term(j, d.a[k + i - j + j * ld]);
         };
         compare(run, prec, n, d, for_terms, [&] {
-            XBLAS(gbmv)
-            (&trans, &n, &n, &k, &k, &d.alpha, d.a.data(), &ld, d.x.data(), &unit, &d.beta, d.y.data(), &unit,
-             &prec);
+            gbmv_x<T>(&trans, &n, &n, &k, &k, &d.alpha, d.a.data(), &ld, d.x.data(), &unit, &d.beta,
+                      d.y.data(), &unit, &prec);
         });
     });
 }
@@ -86,8 +84,8 @@ void add_symmetric(int32_t prec, Index n) {
             for (Index j = i; j < n; ++j) add_term(j, d.a[i + j * n]);
         };
         compare(run, prec, n, d, for_terms, [&] {
-            XBLAS(symv)
-            (&uplo, &n, &d.alpha, d.a.data(), &n, d.x.data(), &unit, &d.beta, d.y.data(), &unit, &prec);
+            symv_x<T>(&uplo, &n, &d.alpha, d.a.data(), &n, d.x.data(), &unit, &d.beta, d.y.data(), &unit,
+                      &prec);
         });
     });
 }

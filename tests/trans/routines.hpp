@@ -7,9 +7,18 @@
 
 namespace vtr {
 
-// TRANS(omatcopy) is vtr_trans_vtr_domatcopy where T is double.
-#define TRANS(name) \
-    pick<T>(vtr_trans_vtr_s##name, vtr_trans_vtr_d##name, vtr_trans_vtr_c##name, vtr_trans_vtr_z##name)
+template <Element T>
+constexpr auto omatcopy = pick<T>(vtr_trans_vtr_somatcopy, vtr_trans_vtr_domatcopy, vtr_trans_vtr_comatcopy,
+                                  vtr_trans_vtr_zomatcopy);
+template <Element T>
+constexpr auto omatcopy2 = pick<T>(vtr_trans_vtr_somatcopy2, vtr_trans_vtr_domatcopy2,
+                                   vtr_trans_vtr_comatcopy2, vtr_trans_vtr_zomatcopy2);
+template <Element T>
+constexpr auto imatcopy = pick<T>(vtr_trans_vtr_simatcopy, vtr_trans_vtr_dimatcopy, vtr_trans_vtr_cimatcopy,
+                                  vtr_trans_vtr_zimatcopy);
+template <Element T>
+constexpr auto omatadd = pick<T>(vtr_trans_vtr_somatadd, vtr_trans_vtr_domatadd, vtr_trans_vtr_comatadd,
+                                 vtr_trans_vtr_zomatadd);
 
 // A factor as these routines take it.
 template <Element T>

@@ -98,12 +98,11 @@ TYPED_TEST(Trans, CopiesOutOfPlace) {
                     GuardedArray<T> b(to.size(), filler<T>(), storage.padding_b);
                     const auto expected = with_matrix(b, to, scaled(alpha, op, a, from));
                     if (to.stride == 1) {
-                        TRANS(omatcopy)
-                        (ordering, op, rows, cols, as_factor(alpha), a.data(), from.ld(), b.data(), to.ld());
+                        omatcopy<T>(ordering, op, rows, cols, as_factor(alpha), a.data(), from.ld(), b.data(),
+                                    to.ld());
                     } else {
-                        TRANS(omatcopy2)
-                        (ordering, op, rows, cols, as_factor(alpha), a.data(), from.ld(), from.stride,
-                         b.data(), to.ld(), to.stride);
+                        omatcopy2<T>(ordering, op, rows, cols, as_factor(alpha), a.data(), from.ld(),
+                                     from.stride, b.data(), to.ld(), to.stride);
                     }
                     ASSERT_TRUE(b == expected) << op << " lda " << from.ld() << " ldb " << to.ld();
                 }
@@ -117,8 +116,8 @@ void check_in_place(char op, Layout from, Index result_padding) {
     const Layout to = from.after(op, result_padding);
     auto ab = random_array<T>(std::max(from.size(), to.size()), result_padding % 2);
     const auto expected = with_matrix(ab, to, scaled(some_alpha<T>, op, ab, from));
-    TRANS(imatcopy)
-    (from.ordering, op, from.rows, from.cols, as_factor(some_alpha<T>), ab.data(), from.ld(), to.ld());
+    imatcopy<T>(from.ordering, op, from.rows, from.cols, as_factor(some_alpha<T>), ab.data(), from.ld(),
+                to.ld());
     EXPECT_TRUE(ab == expected) << op << ' ' << from.rows << " x " << from.cols << " lda " << from.ld()
                                 << " ldb " << to.ld();
 }
@@ -168,9 +167,8 @@ TYPED_TEST(Trans, Adds) {
                     const auto expected = with_matrix(c, of_c, [&](Index i, Index j) {
                         return scaled(alpha, opa, a, of_a)(i, j) + scaled(beta, opb, b, of_b)(i, j);
                     });
-                    TRANS(omatadd)
-                    (ordering, opa, opb, rows, cols, as_factor(alpha), first_operand, of_a.ld(),
-                     as_factor(beta), b.data(), of_b.ld(), c.data(), of_c.ld());
+                    omatadd<T>(ordering, opa, opb, rows, cols, as_factor(alpha), first_operand, of_a.ld(),
+                               as_factor(beta), b.data(), of_b.ld(), c.data(), of_c.ld());
                     EXPECT_TRUE(c == expected) << opa << opb;
                 };
                 GuardedArray<T> separate(of_c.size(), filler<T>());
@@ -196,16 +194,16 @@ TYPED_TEST(Trans, OnlyTranspositionOutOfPlaceSparesTheMultiplicationByOne) {
             });
         };
         GuardedArray<T> b(n * n, zero<T>);
-        TRANS(omatcopy)('R', 'T', n, n, as_factor(alpha), a.data(), n, b.data(), n);
+        omatcopy<T>('R', 'T', n, n, as_factor(alpha), a.data(), n, b.data(), n);
         EXPECT_TRUE(b == a);
-        TRANS(imatcopy)('R', 'T', n, n, as_factor(alpha), b.data(), n, n);
+        imatcopy<T>('R', 'T', n, n, as_factor(alpha), b.data(), n, n);
         EXPECT_TRUE(all_multiplied(b));
-        TRANS(omatcopy)('R', 'N', n, n, as_factor(alpha), a.data(), n, b.data(), n);
+        omatcopy<T>('R', 'N', n, n, as_factor(alpha), a.data(), n, b.data(), n);
         EXPECT_TRUE(all_multiplied(b));
 
         const GuardedArray<T> ones(n * n, one<T>);
-        TRANS(omatadd)
-        ('R', 'T', 'N', n, n, as_factor(zero<T>), a.data(), n, as_factor(alpha), ones.data(), n, b.data(), n);
+        omatadd<T>('R', 'T', 'N', n, n, as_factor(zero<T>), a.data(), n, as_factor(alpha), ones.data(), n,
+                   b.data(), n);
         EXPECT_TRUE(all_multiplied(b));
     }
 }
@@ -216,7 +214,7 @@ TYPED_TEST(Trans, ConjugationGivesPositiveZeroAndKeepsTheRealPart) {
         const RealOf<T> signalling = filler<RealOf<T>>();
         const T a[] = {{signalling, 0.0}, {-0.0, -0.0}}, expected[] = {{signalling, 0.0}, {-0.0, 0.0}};
         T b[2];
-        TRANS(omatcopy)('R', 'C', 1, 2, as_factor(one<T>), a, 2, b, 1);
+        omatcopy<T>('R', 'C', 1, 2, as_factor(one<T>), a, 2, b, 1);
         EXPECT_TRUE(same_bits(b, expected));
     }
 }
@@ -236,20 +234,18 @@ TYPED_TEST(Trans, BadArgumentsChangeNothing) {
                                                   {'C', 'N', 3, 0},
                                                   {'R', 'N', -2, -2},
                                                   {'C', 'C', 3, -1}}) {
-        TRANS(omatcopy)(ordering, op, rows, cols, alpha, a.data(), 4, b.data(), 4);
-        TRANS(omatcopy2)(ordering, op, rows, cols, alpha, a.data(), 1, 4, b.data(), 1, 4);
-        TRANS(imatcopy)(ordering, op, rows, cols, alpha, b.data(), 4, 3);
+        omatcopy<T>(ordering, op, rows, cols, alpha, a.data(), 4, b.data(), 4);
+        omatcopy2<T>(ordering, op, rows, cols, alpha, a.data(), 1, 4, b.data(), 1, 4);
+        imatcopy<T>(ordering, op, rows, cols, alpha, b.data(), 4, 3);
         if (ordering != 'X') {
-            TRANS(omatadd)
-            (ordering, op, 'N', rows, cols, alpha, a.data(), 4, alpha, a.data(), 4, b.data(), 4);
-            TRANS(omatadd)
-            (ordering, 'N', op, rows, cols, alpha, a.data(), 4, alpha, a.data(), 4, b.data(), 4);
+            omatadd<T>(ordering, op, 'N', rows, cols, alpha, a.data(), 4, alpha, a.data(), 4, b.data(), 4);
+            omatadd<T>(ordering, 'N', op, rows, cols, alpha, a.data(), 4, alpha, a.data(), 4, b.data(), 4);
         }
     }
     // Leading dimensions that are too short.
-    TRANS(imatcopy)('R', 'T', 2, 3, alpha, b.data(), 0, 2);
-    TRANS(imatcopy)('R', 'T', 3, 2, alpha, b.data(), 2, 2);
-    TRANS(imatcopy)('C', 'N', 3, 2, alpha, b.data(), 3, 2);
+    imatcopy<T>('R', 'T', 2, 3, alpha, b.data(), 0, 2);
+    imatcopy<T>('R', 'T', 3, 2, alpha, b.data(), 2, 2);
+    imatcopy<T>('C', 'N', 3, 2, alpha, b.data(), 3, 2);
     EXPECT_TRUE(b == a);
 }
 

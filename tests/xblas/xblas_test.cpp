@@ -65,9 +65,9 @@ struct Problem {
                       &prec);
             }
         };
-        if (kind == Kind::general) call_one_of(XBLAS(gemv), XBLAS(gemv2), &m, &n);
-        if (kind == Kind::band) call_one_of(XBLAS(gbmv), XBLAS(gbmv2), &m, &n, &kl, &ku);
-        if (kind == Kind::symmetric) call_one_of(XBLAS(symv), XBLAS(symv2), &n);
+        if (kind == Kind::general) call_one_of(gemv_x<T>, gemv2_x<T>, &m, &n);
+        if (kind == Kind::band) call_one_of(gbmv_x<T>, gbmv2_x<T>, &m, &n, &kl, &ku);
+        if (kind == Kind::symmetric) call_one_of(symv_x<T>, symv2_x<T>, &n);
         if constexpr (is_complex<T>) {
             if (kind == Kind::hermitian) {
                 call_one_of(pick<T>(vtr_xblas_blas_chemv_x, vtr_xblas_blas_zhemv_x),
