@@ -71,7 +71,9 @@
 #ifndef VTR_SPBLAS_H
 #define VTR_SPBLAS_H
 
+#include <vtr/spblas/blocks.h>
 #include <vtr/spblas/conversions.h>
+#include <vtr/spblas/diagonals.h>
 #include <vtr/spblas/ldl.h>
 #include <vtr/spblas/names.h>
 #include <vtr/spblas/operations.h>
@@ -142,6 +144,56 @@ VTR_API void vtr_spblas_lp64_dcsrsymmvs(VTR_CSRSYMMVS_PARAMETERS(int32_t));
 #define VTR_PARAMETERS_coo_sm_par(T, I)                                                                   \
     const I *first, const I *last, const I *m, const I *n, const T *alpha, const T *val, const I *rowind, \
         const I *colind, const I *nnz, T *c, const I *ldc
+
+/* DIA, diagonals; only with base 1. There are ndiag stored diagonals in any order. Diagonal p, counted from
+ * 0, has the distance idiag[p], column minus row, and its entry in row i, counted from 0, is val[p lval + i].
+ * Entries outside the matrix are not read, nor are the diagonals outside the triangle. A distance listed
+ * twice counts twice.
+ *
+ * op(A) has m rows and k columns; with the types s, h and a, both x and y must have max(m, k) elements. Type
+ * d does not read k. mv does all rows, whatever its range is. For type a with op t, the triangle in the name
+ * is that of the transpose. */
+#define VTR_PARAMETERS_dia_mv(T, I)                                                                     \
+    const I *first, const I *last, const I *m, const I *k, const T *alpha, const T *val, const I *lval, \
+        const I *idiag, const I *ndiag, const T *x, T *y
+#define VTR_PARAMETERS_dia_mm(T, I)                                                                     \
+    const I *first, const I *last, const I *m, const I *k, const T *alpha, const T *val, const I *lval, \
+        const I *idiag, const I *ndiag, const T *b, const I *ldb, const void *unused, T *c, const I *ldc
+
+/* The DIA solves of type d divide by every stored diagonal of distance 0 in turn. C has n columns. */
+#define VTR_PARAMETERS_dia_sv_diagonal(T, I) \
+    const I *m, const T *val, const I *lval, const I *idiag, const I *ndiag, T *y
+#define VTR_PARAMETERS_dia_sm_diagonal(T, I) \
+    const I *m, const I *n, const T *val, const I *lval, const I *idiag, const I *ndiag, T *c, const I *ldc
+
+/* The DIA solves of type t want ascending distances. They take the positions in idiag, counted from 1, that
+ * the finders of <vtr/spblas/diagonals.h> report: dfirst..dlast for the diagonals strictly inside the
+ * triangle, and dmain for the main one. ndiag is not read. The lists are for the letters lu and uu (unit), un
+ * (upper) and ln (lower). */
+#define VTR_PARAMETERS_dia_sv_unit(T, I) \
+    const I *m, const T *val, const I *lval, const I *idiag, T *y, const I *dfirst, const I *dlast
+#define VTR_PARAMETERS_dia_sv_upper(T, I)                                                           \
+    const I *m, const T *val, const I *lval, const I *idiag, T *y, const I *dfirst, const I *dlast, \
+        const I *dmain
+#define VTR_PARAMETERS_dia_sv_lower(T, I)                                                           \
+    const I *m, const T *val, const I *lval, const I *idiag, T *y, const I *dfirst, const I *dlast, \
+        const void *unused, const I *dmain
+#define VTR_PARAMETERS_dia_sm_unit(T, I)                                                                    \
+    const I *first, const I *last, const I *m, const T *val, const I *lval, const I *idiag, const I *ndiag, \
+        T *c, const I *ldc, const I *dfirst, const I *dlast
+#define VTR_PARAMETERS_dia_sm_upper(T, I)                                                                   \
+    const I *first, const I *last, const I *m, const T *val, const I *lval, const I *idiag, const I *ndiag, \
+        T *c, const I *ldc, const I *dfirst, const I *dlast, const I *dmain
+#define VTR_PARAMETERS_dia_sm_lower(T, I)                                                                   \
+    const I *first, const I *last, const I *m, const T *val, const I *lval, const I *idiag, const I *ndiag, \
+        T *c, const I *ldc, const I *dfirst, const I *dlast, const void *unused, const I *dmain
+
+/* BSR, block sparse rows with blocks of order lb, as <vtr/spblas/blocks.h> describes; its other routines
+ * stand there. Base 0 has row-major blocks, base 1 column-major ones. The range selects block rows, and m is
+ * not read. With the upper triangle, x and y begin at block row `first`. */
+#define VTR_PARAMETERS_bsr_mv(T, I)                                                                      \
+    const I *first, const I *last, const I *m, const I *lb, const T *alpha, const T *val, const I *indx, \
+        const I *pntrb, const I *pntre, const T *x, T *y
 
 /* The declarations of all coded names. */
 #define VTR_DECLARE_KERNEL(name, letters, list, T, I) VTR_API void name(VTR_PARAMETERS_##list(T, I));

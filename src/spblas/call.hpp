@@ -34,6 +34,8 @@ struct Kind {
           side(letters[3] == 'u' ? 1 : -1),
           unit(letters[4] == 'u') {}
 
+    constexpr Uplo uplo() const { return side < 0 ? Uplo::lower : Uplo::upper; }
+
     // Positive inside the triangle, zero on the diagonal, negative beyond it.
     Index depth(Index i, Index j) const { return (j - i) * side; }
 

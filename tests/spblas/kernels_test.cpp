@@ -1,80 +1,13 @@
-// Every name is put together here a second time, letter by letter, looked up in the library, and held to a
-// dense reference that knows nothing but those letters. Arguments that a kernel must not read are null.
-#include <dlfcn.h>
+// Every CSR and COO name is held to a dense reference that knows nothing but its letters. Arguments that a
+// kernel must not read are null.
 #include <vtr/spblas.h>
 
+#include "names.hpp"
 #include "support/environment.hpp"
 #include "support/products.hpp"
 
 namespace vtr::test {
 namespace {
-
-struct Name {
-    std::string format, operation;
-    char base, op, type, triangle, diagonal;
-
-    template <Element T, class I>
-    std::string text() const {
-        return std::string("vtr_spblas_") + (sizeof(I) == 4 ? "lp64_" : "") + "sdcz"[precision_index<T>] +
-               format + base + op + type + triangle + diagonal + (base == '0' ? 'c' : 'f') + "__" +
-               operation.substr(0, 2) + "out_" + (has_range() ? "par" : "seq");
-    }
-    bool is_csr() const { return format == "csr"; }
-    bool solves() const { return operation[0] == 's'; }
-    bool has_blocks() const { return operation[1] == 'm'; }
-    bool has_range() const {
-        if (operation == "mv") return type != 'd' && !(type == 't' && (op == 't' || op == 'c'));
-        return operation == "sm" || (operation == "mm" && !(is_csr() && type == 'd'));
-    }
-
-    bool exists(bool complex) const {
-        const bool whole = triangle == '_' && diagonal == '_', half = triangle != '_' && diagonal == '_',
-                   both = triangle != '_' && diagonal != '_';
-        const bool identity = triangle == '_' && diagonal == 'u' && op == 'n' && !solves();
-        if (type == 'g'   ? !whole
-            : type == 'a' ? !half
-            : type == 'd' ? !identity && (triangle != '_' || diagonal != 'n')
-                          : !both)
-            return false;
-        if ((solves() && type != 'd' && type != 't') || (type == 'h' && !complex)) return false;
-        if (op == 'n') return true;
-        if (!is_csr()) return op == 's' && type != 'h' && (complex || (type == 't' && operation == "sm"));
-        if (type == 'g' || type == 't') return complex || op == 't';
-        return complex && op == (type == 'h' ? 't' : 'c');
-    }
-};
-
-std::vector<Name> all_names(bool complex) {
-    std::vector<Name> names;
-    for (int code = 0; code < 2 * 4 * 2 * 4 * 6 * 3 * 3; ++code) {
-        int rest = code;
-        const auto next = [&](int choices) { return std::exchange(rest, rest / choices) % choices; };
-        const Name name{std::array{"csr", "coo"}[next(2)],
-                        std::array{"mv", "mm", "sv", "sm"}[next(4)],
-                        "01"[next(2)],
-                        "ntcs"[next(4)],
-                        "gshadt"[next(6)],
-                        "lu_"[next(3)],
-                        "nu_"[next(3)]};
-        if (name.exists(complex)) names.push_back(name);
-    }
-    return names;
-}
-
-// All arguments are addresses, and a function ignores those beyond its own.
-void call(void* function, std::vector<const void*> a) {
-    a.resize(13);
-    using P = const void*;
-    reinterpret_cast<void (*)(P, P, P, P, P, P, P, P, P, P, P, P, P)>(function)(
-        a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7], a[8], a[9], a[10], a[11], a[12]);
-}
-
-template <class U>
-GuardedArray<U> guarded(const std::vector<U>& values) {
-    GuardedArray<U> array(values.size(), U{});
-    for (size_t i = 0; i < values.size(); ++i) array.set(i, values[i]);
-    return array;
-}
 
 template <Element T, class I>
 struct Check {
@@ -107,22 +40,7 @@ struct Check {
     }
 
     Wide element(Index i, Index j) const {
-        if (name.op == 't' || (name.op == 'c' && name.type != 'a')) std::swap(i, j);
-        const bool inside =
-            name.type == 'g' || (name.triangle == 'l' ? i > j : name.triangle == 'u' && i < j);
-        Wide value = stored[i][j];
-        if (i == j) {
-            value = name.type == 'a' ? 0 : name.diagonal == 'u' ? 1 : value;
-        } else if (!inside) {
-            value = name.type == 's'   ? stored[j][i]
-                    : name.type == 'h' ? std::conj(stored[j][i])
-                    : name.type == 'a' ? -stored[j][i]
-                                       : 0;
-        }
-        // The diagonal of a Hermitian matrix is taken as it is stored, so its transpose is its conjugate.
-        return name.op == 'c' || name.op == 's' || (name.op == 't' && name.type == 'h' && i == j)
-                   ? std::conj(value)
-                   : value;
+        return name.element(i, j, [&](Index r, Index c) { return stored[r][c]; });
     }
 
     void run(void* function) {
@@ -205,14 +123,18 @@ TYPED_TEST(Sparse, EveryNameDoesWhatItsLettersSay) {
     const auto check = [&]<class I>(I, const Name& name) {
         const std::string text = name.text<T, I>();
         SCOPED_TRACE(text);
-        void* function = dlsym(RTLD_DEFAULT, text.c_str());
+        void* function = find_function(text);
         ASSERT_TRUE(function);
         Check<T, I>{name, random}.run(function);
         if (!name.solves()) return;
         const ShortOfMemory memory;
         Check<T, I>{name, random}.run(function);
     };
-    for (const Name& name : all_names(is_complex<T>)) check(int64_t{}, name), check(int32_t{}, name);
+    for (const Name& name : all_names(is_complex<T>)) {
+        if (name.format != "csr" && name.format != "coo") continue;
+        check(int64_t{}, name);
+        check(int32_t{}, name);
+    }
 }
 
 TEST(SparseNames, TheTableHasNoOthers) {

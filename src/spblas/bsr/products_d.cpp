@@ -1,0 +1,3 @@
+#include "spblas/bsr/products.hpp"
+
+VTR_FOR_INTEGER_WIDTHS(INSTANTIATE, d, double)

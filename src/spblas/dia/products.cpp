@@ -1,0 +1,211 @@
+// y += alpha op(A) x in DIA. The matrix is cut into tiles, and the part of a diagonal inside a tile is a
+// *run*: it adds (value alpha) x to consecutive elements of y. An element takes its terms tile by tile, and
+// inside a tile in the order in which the diagonals are stored. That order, with the size of the tiles, is
+// part of the interface.
+//
+// One pass over y for each run would spend its time on loading and storing y. So the runs of a tile are
+// collected, and a strip of y then takes its terms from all of them at once.
+#include <limits>
+#include <span>
+
+#include "blas/level1/elementwise.hpp"
+#include "spblas/dia/diagonals.hpp"
+#include "spblas/strips.hpp"
+#include "spblas/types.hpp"
+
+namespace vtr::sparse {
+namespace {
+
+constexpr Index tile_rows = 20000;
+constexpr Index tile_columns = 5000;
+
+// body(interval) for the pieces of `size` that cover 0 to n - 1. The last one takes the remainder as well.
+template <class Body>
+void for_each_tile_side(Index n, Index size, Body body) {
+    Index first = 0;
+    for (; n - first >= 2 * size; first += size) body(Interval{first, first + size});
+    body(Interval{first, n});
+}
+
+template <Element T>
+struct Run {
+    Diagonal<T> diagonal;
+    Interval rows;
+    ProductSigns<T> signs;  // whether the values are conjugated, and whether the terms are subtracted
+};
+
+// Adds the terms of these runs, in their order, to rows that all of them cover.
+template <Element T>
+VTR_KERNEL void add_runs(std::span<const Run<T>* const> runs, Interval rows, Vec<T> alpha, const T* x, T* y) {
+    constexpr int lanes = Vec<T>::lanes;
+    constexpr Index ahead = 512 / sizeof(T);  // there are more streams of values than the processor follows
+    for_each_piece<8 * lanes, 4 * lanes, 2 * lanes, lanes, 1>(rows, [&](Index first, auto size) {
+        const Strip<T, size> strip{first};
+        auto sums = strip.load(y);
+        for (const Run<T>* run : runs) {
+            const auto times_alpha = run->signs.times(alpha);
+            const auto [values, distance] = run->diagonal;
+            strip.for_each_register([&, values = values, distance = distance](int r, auto at) {
+                at.prefetch(values + ahead);
+                accumulate(sums.registers[r], times_alpha(at.load(values)) * at.load(x + distance));
+            });
+        }
+        strip.store(y, sums);
+    });
+}
+
+// Takes runs in the order in which their terms are due, and applies them to all columns in batches.
+template <Element T>
+class RunQueue {
+public:
+    RunQueue(T alpha, const DenseOperands<T>& dense) : alpha_(Vec<T>::broadcast(alpha)), dense_(dense) {}
+
+    void push(const Run<T>& run) {
+        if (run.rows.size() < shortest_batched) {
+            flush();
+            const Run<T>* alone[] = {&run};
+            apply(alone, run.rows);
+            return;
+        }
+        if (count_ == capacity) flush();
+        runs_[count_++] = run;
+    }
+
+    // Cuts the rows wherever a run starts or ends. Between two cuts, the same runs cover every row.
+    void flush() {
+        const std::span<const Run<T>> runs(runs_, std::exchange(count_, 0));
+        Index cut = next_cut(runs, -1);
+        while (cut != no_cut) {
+            const Interval rows{cut, next_cut(runs, cut)};
+            const Run<T>* covering[capacity];
+            size_t count = 0;
+            for (const Run<T>& run : runs) {
+                if (run.rows.has(rows.first)) covering[count++] = &run;
+            }
+            if (count > 0) apply({covering, count}, rows);
+            cut = rows.end;
+        }
+    }
+
+private:
+    static constexpr size_t capacity = 16;
+    static constexpr Index shortest_batched = 256;  // a shorter run does not repay the cutting
+    static constexpr Index cached_rows = 256;       // their values stay in the cache from column to column
+    static constexpr Index no_cut = std::numeric_limits<Index>::max();
+
+    static Index next_cut(std::span<const Run<T>> runs, Index after) {
+        Index cut = no_cut;
+        for (const Run<T>& run : runs) {
+            if (run.rows.first > after) cut = std::min(cut, run.rows.first);
+            if (run.rows.end > after) cut = std::min(cut, run.rows.end);
+        }
+        return cut;
+    }
+
+    void apply(std::span<const Run<T>* const> runs, Interval rows) const {
+        while (rows.size() > 0) {
+            const Interval some = rows.take(std::min(cached_rows, rows.size()), /*from_start=*/true);
+            for (Index j = dense_.columns.first; j < dense_.columns.end; ++j) {
+                add_runs<T>(runs, some, alpha_, dense_.column_of_b(j), dense_.column_of_c(j));
+            }
+        }
+    }
+
+    Vec<T> alpha_;
+    DenseOperands<T> dense_;
+    Run<T> runs_[capacity];
+    size_t count_ = 0;
+};
+
+// Whether a stored diagonal is part of the matrix. The triangle in the name of a transposed antisymmetric
+// kernel is that of the transpose; everywhere else it is that of the stored matrix.
+bool takes_part(Kind kind, Index stored_distance) {
+    if (kind.type == Type::general) return true;
+    const bool names_transpose = kind.type == Type::antisymmetric && kind.transposed;
+    return kind.counts(0, names_transpose ? -stored_distance : stored_distance);
+}
+
+// Queues what one diagonal of op(A) adds through its entries in these rows.
+template <Element T>
+void push_runs(Kind kind, Diagonal<T> diagonal, Interval rows, RunQueue<T>& queue) {
+    const bool hermitian = kind.type == Type::hermitian;
+    // Transposing a Hermitian matrix conjugates all but its main diagonal.
+    const bool conjugated = kind.conjugated && !(hermitian && diagonal.distance == 0);
+    const Run<T> direct{diagonal, rows, ProductSigns<T>(conjugated, /*negate=*/false)};
+    if (!kind.is_mirrored() || diagonal.distance == 0) {
+        queue.push(direct);
+        return;
+    }
+
+    const Run<T> mirrored{diagonal.transposed(),
+                          {rows.first + diagonal.distance, rows.end + diagonal.distance},
+                          ProductSigns<T>(conjugated != hermitian, kind.type == Type::antisymmetric)};
+    // An element takes first the term of the entry in the earlier row.
+    const bool below = diagonal.distance < 0;
+    queue.push(below ? direct : mirrored);
+    queue.push(below ? mirrored : direct);
+}
+
+template <Element T, class I>
+void add_tiles(const DiaCall<T, I>& call, Index m, Index k, const DenseOperands<T>& dense) {
+    const Kind kind = call.kind;
+    const Index count = load(call.ndiag);
+    const Diagonals stored(call, std::max(m, k));
+    RunQueue<T> queue(load(call.alpha), dense);
+    for_each_tile_side(m, tile_rows, [&](Interval rows) {
+        for_each_tile_side(k, tile_columns, [&](Interval columns) {
+            for (Index p = 0; p < count; ++p) {
+                const Diagonal<T> diagonal = kind.transposed ? stored[p].transposed() : stored[p];
+                const Interval inside = diagonal.rows_meeting(columns).within(rows);
+                if (inside.size() > 0 && takes_part(kind, stored[p].distance))
+                    push_runs(kind, diagonal, inside, queue);
+            }
+            queue.flush();
+        });
+    });
+}
+
+// Type d. Alpha meets x first in a product with a vector, and the entry first in one with a matrix.
+template <Element T, class I>
+void add_main_diagonals(const DiaCall<T, I>& call, Index m, const DenseOperands<T>& dense) {
+    const Multiplier<T> alpha(load(call.alpha));
+    const bool conjugated = call.kind.conjugated;
+    for_each_main_diagonal(call, [&](const T* values) {
+        if (call.has_vectors()) {
+            for_each_vector<T>(m, [=, x = dense.b, y = dense.c](auto at) {
+                at.store(y, at.load(y) + (alpha * at.load(x)) * conj_if(conjugated, at.load(values)));
+            });
+        } else {
+            RunQueue<T> queue(load(call.alpha), dense);
+            push_runs<T>(call.kind, {values, 0}, {0, m}, queue);
+            queue.flush();
+        }
+    });
+}
+
+}  // namespace
+
+template <Element T, class I>
+void dia_product(const DiaCall<T, I>& call) {
+    const Index m = load(call.m);
+    if (m < 1) return;
+    if (call.kind.type == Type::diagonal) {
+        add_main_diagonals(call, m, call.dense_operands());
+        return;
+    }
+
+    const Index k = load(call.k);
+    if (k < 1) return;
+    const DenseOperands<T> dense = call.dense_operands();
+    if (call.kind.unit) {
+        for (Index j = dense.columns.first; j < dense.columns.end; ++j) {
+            blas::axpy<T>(m, load(call.alpha), {dense.column_of_b(j), 1}, {dense.column_of_c(j), 1});
+        }
+    }
+    add_tiles(call, m, k, dense);
+}
+
+#define INSTANTIATE(start, p, T, I) template void dia_product(const DiaCall<T, I>&);
+VTR_FOR_SPARSE_TYPES(INSTANTIATE)
+
+}  // namespace vtr::sparse
