@@ -26,7 +26,8 @@ struct BsrMatrix {
         val = random_values<T>(m * per_row * lb * lb);
         for (Index i = 0; i < m; ++i) {
             for (Index j = std::max<Index>(0, i - left); j < std::min(m, i - left + per_row); ++j) {
-                for (Index r = 0; r < lb && j == i; ++r) val[indx.size() * lb * lb + r * (lb + 1)] = from_real<T>(per_row * lb);
+                for (Index r = 0; r < lb && j == i; ++r)
+                    val[indx.size() * lb * lb + r * (lb + 1)] = from_real<T>(per_row * lb);
                 indx.push_back(j + base);
             }
             starts.push_back(indx.size());
@@ -39,14 +40,17 @@ struct BsrMatrix {
     }
 
     void multiply_vector(auto mv) {
-        mv(&first, &m, &m, &lb, &alpha, val.data(), indx.data(), starts.data(), starts.data() + 1, x.data(), y.data());
+        mv(&first, &m, &m, &lb, &alpha, val.data(), indx.data(), starts.data(), starts.data() + 1, x.data(),
+           y.data());
     }
     void multiply(auto mm, const auto&... flags) {
-        mm(&flags..., &m, &n, &lb, &alpha, val.data(), indx.data(), starts.data(), starts.data() + 1, x.data(), &ld, y.data(), &ld);
+        mm(&flags..., &m, &n, &lb, &alpha, val.data(), indx.data(), starts.data(), starts.data() + 1,
+           x.data(), &ld, y.data(), &ld);
     }
     void solve(auto gauss, Index lower) {
         y = x;
-        gauss(&lower, &yes, &m, &n, &lb, val.data(), indx.data(), starts.data(), starts.data() + 1, y.data(), &ld);
+        gauss(&lower, &yes, &m, &n, &lb, val.data(), indx.data(), starts.data(), starts.data() + 1, y.data(),
+              &ld);
     }
 };
 
@@ -63,7 +67,8 @@ template <Index Base, Product Kind, Element T>
         if (n == 1) {
             y[row] += scaled * x[column];
         } else {
-            for (Index j = 0; j < n; ++j) y[row * down + j * across] += scaled * x[column * down + j * across];
+            for (Index j = 0; j < n; ++j)
+                y[row * down + j * across] += scaled * x[column * down + j * across];
         }
     };
     for (Index i = 0; i < a.m; ++i) {
@@ -75,7 +80,8 @@ template <Index Base, Product Kind, Element T>
                     const T scaled = a.val[(p * lb + line) * lb + k] * alpha;
                     if (Kind == Product::symmetric_lower && column > row) continue;
                     if (Kind != Product::transposed) add_entry(row, column, scaled);
-                    if (Kind == Product::transposed || (Kind == Product::symmetric_lower && column < row)) add_entry(column, row, scaled);
+                    if (Kind == Product::transposed || (Kind == Product::symmetric_lower && column < row))
+                        add_entry(column, row, scaled);
                 }
             }
         }
@@ -92,7 +98,8 @@ template <Index Base, Product Kind, Element T>
             double rest = a.y[i * lb + r];
             for (Index p = a.starts[i]; p <= diagonal; ++p) {
                 const double* solved = &a.y[(a.indx[p] - 1) * lb];
-                for (Index c = 0; c < (p == diagonal ? r : lb); ++c) rest -= a.val[(p * lb + c) * lb + r] * solved[c];
+                for (Index c = 0; c < (p == diagonal ? r : lb); ++c)
+                    rest -= a.val[(p * lb + c) * lb + r] * solved[c];
             }
             a.y[i * lb + r] = rest / a.val[(diagonal * lb + r) * lb + r];
         }
@@ -105,23 +112,28 @@ void add_cases_against_limits() {
         for (const Index lb : {2, 3, 4, 6, 8}) {
             add("spblas/dbsr_gemv/" + std::to_string(lb) + "/" + where, [lb, bytes = size](Run& run) {
                 Matrix a(1, Matrix::rows_in(bytes, lb), lb, 1, Band::around_diagonal);
-                run.against(read_bandwidth(bytes), bytes, [&] { a.multiply_vector(vtr_spblas_dbsr1ng__f__gemvout_par); });
+                run.against(read_bandwidth(bytes), bytes,
+                            [&] { a.multiply_vector(vtr_spblas_dbsr1ng__f__gemvout_par); });
             });
         }
     }
     for (const Index lb : {2, 3, 4}) {
         add("spblas/dbsr_symmetric/" + std::to_string(lb) + "/memory", [=](Run& run) {
             Matrix a(1, Matrix::rows_in(memory, lb), lb, 1, Band::up_to_diagonal);
-            run.in_units_of("gemv", [&] { a.multiply_vector(vtr_spblas_dbsr1ng__f__gemvout_par); }, [&] { a.multiply_vector(vtr_spblas_dbsr1nslnf__mvout_par); });
+            run.in_units_of(
+                "gemv", [&] { a.multiply_vector(vtr_spblas_dbsr1ng__f__gemvout_par); },
+                [&] { a.multiply_vector(vtr_spblas_dbsr1nslnf__mvout_par); });
         });
     }
     for (const Index base : {0, 1}) {
         for (const Index lb : {3, 4, 8}) {
-            add("spblas/dbsr_general_8_columns/base" + std::to_string(base) + "/" + std::to_string(lb), [=](Run& run) {
-                Matrix a(base, Matrix::rows_in(cache, lb, 8), lb, 8, Band::around_diagonal);
-                const auto mm = base == 0 ? vtr_spblas_cspblas_dbsrmmgen : vtr_spblas_dbsrmmgen;
-                run.against(peak<double>(), 2 * a.n * a.indx.size() * lb * lb, [&] { a.multiply(mm, yes); });
-            });
+            add("spblas/dbsr_general_8_columns/base" + std::to_string(base) + "/" + std::to_string(lb),
+                [=](Run& run) {
+                    Matrix a(base, Matrix::rows_in(cache, lb, 8), lb, 8, Band::around_diagonal);
+                    const auto mm = base == 0 ? vtr_spblas_cspblas_dbsrmmgen : vtr_spblas_dbsrmmgen;
+                    run.against(peak<double>(), 2 * a.n * a.indx.size() * lb * lb,
+                                [&] { a.multiply(mm, yes); });
+                });
         }
     }
 }
@@ -129,25 +141,31 @@ void add_cases_against_limits() {
 // Small matrices with three blocks in a row.
 template <Index Base, Element T>
 void add_products_against_loops(Index lb, Index n, auto mmgen, auto mmsym) {
-    const std::string ending = "/loop/base" + std::to_string(Base) + "/" + std::to_string(lb) + "/" + std::to_string(n) + "_columns";
+    const std::string ending =
+        "/loop/base" + std::to_string(Base) + "/" + std::to_string(lb) + "/" + std::to_string(n) + "_columns";
     const auto add_case = [&](const std::string& name, auto loop, auto product) {
         add("spblas/" + letter<T> + name + ending, [=](Run& run) {
             BsrMatrix<T> a(Base, 20, lb, n, Band::up_to_diagonal, 3);
             run.against_loop([&] { loop(a); }, [&] { product(a); });
         });
     };
-    add_case("bsr_general", plain_product<Base, Product::general, T>, [=](BsrMatrix<T>& a) { a.multiply(mmgen, yes); });
-    add_case("bsr_transposed", plain_product<Base, Product::transposed, T>, [=](BsrMatrix<T>& a) { a.multiply(mmgen, no); });
-    add_case("bsr_symmetric", plain_product<Base, Product::symmetric_lower, T>, [=](BsrMatrix<T>& a) { a.multiply(mmsym, yes, yes); });
+    add_case("bsr_general", plain_product<Base, Product::general, T>,
+             [=](BsrMatrix<T>& a) { a.multiply(mmgen, yes); });
+    add_case("bsr_transposed", plain_product<Base, Product::transposed, T>,
+             [=](BsrMatrix<T>& a) { a.multiply(mmgen, no); });
+    add_case("bsr_symmetric", plain_product<Base, Product::symmetric_lower, T>,
+             [=](BsrMatrix<T>& a) { a.multiply(mmsym, yes, yes); });
 }
 
 void add_cases_against_loops() {
     for (const Index lb : {1, 2, 3, 5, 7, 13}) {
         for (const Index n : {1, 3}) {
-            add_products_against_loops<0, double>(lb, n, vtr_spblas_cspblas_dbsrmmgen, vtr_spblas_cspblas_dbsrmmsym);
+            add_products_against_loops<0, double>(lb, n, vtr_spblas_cspblas_dbsrmmgen,
+                                                  vtr_spblas_cspblas_dbsrmmsym);
             add_products_against_loops<1, double>(lb, n, vtr_spblas_dbsrmmgen, vtr_spblas_dbsrmmsym);
         }
-        add_products_against_loops<0, Complex<double>>(lb, 1, vtr_spblas_cspblas_zbsrmmgen, vtr_spblas_cspblas_zbsrmmsym);
+        add_products_against_loops<0, Complex<double>>(lb, 1, vtr_spblas_cspblas_zbsrmmgen,
+                                                       vtr_spblas_cspblas_zbsrmmsym);
         add("spblas/dbsr_solve/loop/" + std::to_string(lb), [=](Run& run) {
             BsrMatrix<double> a(1, 20, lb, 1, Band::up_to_diagonal, 3);
             run.against_loop([&] { plain_lower_solve(a); }, [&] { a.solve(vtr_spblas_dbsr_gauss, yes); });

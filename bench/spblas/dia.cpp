@@ -24,7 +24,8 @@ struct DiaMatrix {
     T alpha = from_real<T>(0.75);
     std::vector<T> val = random_values<T>(m * ndiag), x = random_values<T>(m * n), y = x;
 
-    DiaMatrix(Index order, const Distances& distances, Index columns = 1) : m(order), n(columns), idiag(distances) {
+    DiaMatrix(Index order, const Distances& distances, Index columns = 1)
+        : m(order), n(columns), idiag(distances) {
         for (Index p = 0; p < ndiag; ++p) {
             if (idiag[p] == 0) std::fill_n(&val[p * m], m, from_real<T>(ndiag));
         }
@@ -34,14 +35,16 @@ struct DiaMatrix {
         mv(&first, &m, &m, &m, &alpha, val.data(), &m, idiag.data(), &ndiag, x.data(), y.data());
     }
     void multiply_columns(auto mm) {
-        mm(&first, &n, &m, &m, &alpha, val.data(), &m, idiag.data(), &ndiag, x.data(), &m, nullptr, y.data(), &m);
+        mm(&first, &n, &m, &m, &alpha, val.data(), &m, idiag.data(), &ndiag, x.data(), &m, nullptr, y.data(),
+           &m);
     }
 
     // For ascending distances that end with 0.
     void solve_lower() {
         const Index last_strict = ndiag - 1;
         y = x;
-        vtr_spblas_ddia1ntlnf__smout_par(&first, &n, &m, val.data(), &m, idiag.data(), &ndiag, y.data(), &m, &first, &last_strict, nullptr, &ndiag);
+        vtr_spblas_ddia1ntlnf__smout_par(&first, &n, &m, val.data(), &m, idiag.data(), &ndiag, y.data(), &m,
+                                         &first, &last_strict, nullptr, &ndiag);
     }
 };
 
@@ -77,7 +80,8 @@ template <bool Symmetric, Element T>
     }
 }
 
-void add_bandwidth_case(const std::string& name, auto mv, const Distances& distances, const std::string& where, Index bytes) {
+void add_bandwidth_case(const std::string& name, auto mv, const Distances& distances,
+                        const std::string& where, Index bytes) {
     add("spblas/" + name + "/" + std::to_string(distances.size()) + "/" + where, [=](Run& run) {
         DiaMatrix<double> a(bytes / (sizeof(double) * (distances.size() + 2)), distances);
         run.against(read_bandwidth(bytes), bytes, [&] { a.multiply(mv); });
@@ -91,17 +95,20 @@ void add_cases_against_loops(const std::string& shape, Index m, const Distances&
     for_each_type([&]<class T>(T) {
         add("spblas/" + letter<T> + "dia_general/loop/" + shape, [=](Run& run) {
             DiaMatrix<T> a(m, whole);
-            const auto mv = pick<T>(vtr_spblas_sdia1ng__f__mvout_par, vtr_spblas_ddia1ng__f__mvout_par, vtr_spblas_cdia1ng__f__mvout_par, vtr_spblas_zdia1ng__f__mvout_par);
+            const auto mv = pick<T>(vtr_spblas_sdia1ng__f__mvout_par, vtr_spblas_ddia1ng__f__mvout_par,
+                                    vtr_spblas_cdia1ng__f__mvout_par, vtr_spblas_zdia1ng__f__mvout_par);
             run.against_loop([&] { plain_product</*Symmetric=*/false>(a); }, [&] { a.multiply(mv); });
         });
     });
     add("spblas/ddia_general_8_columns/loop/" + shape, [=](Run& run) {
         DiaMatrix<double> a(m, whole, 8);
-        run.against_loop([&] { plain_product</*Symmetric=*/false>(a); }, [&] { a.multiply_columns(vtr_spblas_ddia1ng__f__mmout_par); });
+        run.against_loop([&] { plain_product</*Symmetric=*/false>(a); },
+                         [&] { a.multiply_columns(vtr_spblas_ddia1ng__f__mmout_par); });
     });
     add("spblas/ddia_symmetric/loop/" + shape, [=](Run& run) {
         DiaMatrix<double> a(m, lower);
-        run.against_loop([&] { plain_product</*Symmetric=*/true>(a); }, [&] { a.multiply(vtr_spblas_ddia1nslnf__mvout_par); });
+        run.against_loop([&] { plain_product</*Symmetric=*/true>(a); },
+                         [&] { a.multiply(vtr_spblas_ddia1nslnf__mvout_par); });
     });
     for (const Index n : {1, 8}) {
         add("spblas/ddia_solve_" + std::to_string(n) + "_columns/loop/" + shape, [=](Run& run) {
@@ -125,16 +132,20 @@ void solve_against_csr(Run& run) {
     }
     const auto csr_solve = [&] {
         a.y = a.x;
-        vtr_spblas_dcsr1ntlnf__svout_seq(&a.m, nullptr, val.data(), indx.data(), starts.data(), starts.data() + 1, a.y.data());
+        vtr_spblas_dcsr1ntlnf__svout_seq(&a.m, nullptr, val.data(), indx.data(), starts.data(),
+                                         starts.data() + 1, a.y.data());
     };
     run.in_units_of("CSR", csr_solve, [&] { a.solve_lower(); });
 }
 
 const Suite suite([] {
-    for (const auto& [where, bytes] : {std::pair<std::string, Index>{"cache", 512 << 10}, {"memory", 256 << 20}}) {
+    for (const auto& [where, bytes] :
+         {std::pair<std::string, Index>{"cache", 512 << 10}, {"memory", 256 << 20}}) {
         for (const Index count : {5, 27}) {
-            add_bandwidth_case("ddia_general", vtr_spblas_ddia1ng__f__mvout_par, band(-count / 2, count), where, bytes);
-            add_bandwidth_case("ddia_symmetric", vtr_spblas_ddia1nsunf__mvout_par, band(0, count), where, bytes);
+            add_bandwidth_case("ddia_general", vtr_spblas_ddia1ng__f__mvout_par, band(-count / 2, count),
+                               where, bytes);
+            add_bandwidth_case("ddia_symmetric", vtr_spblas_ddia1nsunf__mvout_par, band(0, count), where,
+                               bytes);
         }
     }
     add("spblas/ddia_solve/60x60_grid", solve_against_csr);

@@ -11,8 +11,7 @@
 
 namespace vtr::sparse {
 
-// Elements first to first + Count - 1 of every operand. It is used like a Cursor, and like that touches no
-// element beyond its own.
+// The first Count elements of any vector. No element beyond them is touched.
 template <Element T, int Count>
 struct Strip {
     static constexpr int lanes = Vec<T>::lanes;
@@ -20,46 +19,32 @@ struct Strip {
     static constexpr int registers = Count / lanes + std::popcount(unsigned{Count % lanes});
     using Elements = Values<Vec<T>, registers>;
 
-    Index first;
-
     // x is a pointer or Strided.
     template <class Vector>
-    VTR_INLINE Elements load(Vector x) const {
+    static Elements load(Vector x) {
         Elements elements;
-        for_each_register([&](int r, auto at) VTR_INLINE_LAMBDA { elements.registers[r] = at.load(x); });
+        for_each_register([&](int r, auto at) { elements.registers[r] = at.load(x); });
         return elements;
     }
 
-    // Element i from address_of(i).
-    template <class AddressOf>
-    VTR_INLINE Elements gather(AddressOf address_of) const {
-        Elements elements;
-        for_each_register([&](int r, auto at) VTR_INLINE_LAMBDA {
-            elements.registers[r] = Vec<T>::template gather<at.count>(
-                [&](int lane) VTR_INLINE_LAMBDA { return address_of(at.index + lane); });
-        });
-        return elements;
+    static void store(T* y, Elements elements) {
+        for_each_register([&](int r, auto at) { at.store(y, elements.registers[r]); });
     }
 
-    VTR_INLINE void store(T* y, Elements elements) const {
-        for_each_register([&](int r, auto at) VTR_INLINE_LAMBDA { at.store(y, elements.registers[r]); });
-    }
-
-    // body(number of the register, cursor for its elements)
+    // body(number of the register, Cursor for its elements)
     template <class Body>
-    VTR_INLINE void for_each_register(Body body) const {
+    static void for_each_register(Body body) {
         constexpr int whole = Count / lanes, rest = Count % lanes;
-        unroll<whole>([&](auto r)
-                          VTR_INLINE_LAMBDA { body(r, Cursor<lanes, r % 4 == 0>{first + r * lanes}); });
-        if constexpr (rest >= 2) body(whole, Cursor<2>{first + whole * lanes});
-        if constexpr (rest % 2 == 1) body(registers - 1, Cursor<1>{first + Count - 1});
+        unroll<whole>([&](auto r) { body(r, Cursor<lanes, r % 4 == 0>{r * lanes}); });
+        if constexpr (rest >= 2) body(whole, Cursor<2>{whole * lanes});
+        if constexpr (rest % 2 == 1) body(registers - 1, Cursor<1>{Count - 1});
     }
 };
 
 // Covers the rows with as many pieces of the first size as fit, then with the next size, and so on:
 // body(first row, Constant<size>). The last size must be 1.
 template <int Size, int... Smaller, class Body>
-VTR_INLINE void for_each_piece(Interval rows, Body body) {
+void for_each_piece(Interval rows, Body body) {
     for (; rows.size() >= Size; rows.first += Size) body(rows.first, Constant<Size>{});
     if constexpr (sizeof...(Smaller) > 0) {
         if (rows.size() > 0) for_each_piece<Smaller...>(rows, body);

@@ -251,6 +251,7 @@ TYPED_TEST(Dia, TriangularSolves) {
         {6, 6, {0, 2}},
         {24, 24, {-30, -6, -2, -1, 0, 1, 3, 5, 23}},
         {25, 25, {-7, -4, -3, -2, 0, 3, 4, 5, 11}},
+        {270, 270, band(-260, 260)},  // too many diagonals to go row by row
         {75, 75, {-40, -20, -19, 0, 21, 22, 50}},
     };
     check_names<TypeParam>(is_triangular_solve, problems);

@@ -23,8 +23,8 @@ inline constexpr bool is_constant = !std::same_as<Order, Index>;
 
 // body(order as a Constant) if it is in the list, else body(order).
 template <int... Constants, class Body>
-VTR_INLINE void with_order(Index order, Body body) {
-    with_constant<Constants..., 0>(order, [&](auto constant) VTR_INLINE_LAMBDA {
+void with_order(Index order, Body body) {
+    with_constant<Constants..., 0>(order, [&](auto constant) {
         if constexpr (constant == 0) {
             body(order);
         } else {
@@ -35,9 +35,10 @@ VTR_INLINE void with_order(Index order, Body body) {
 
 // body(0), ..., body(order - 1)
 template <class Order, class Body>
-VTR_INLINE void for_each_index(Order order, Body body) {
+void for_each_index(Order order, Body body) {
     if constexpr (is_constant<Order>) {
-        unroll<Order::value>(body);
+#pragma GCC unroll 8
+        for (Index k = 0; k < Order::value; ++k) body(k);
     } else {
         for (Index k = 0; k < order; ++k) body(k);
     }
@@ -51,7 +52,7 @@ constexpr BlockLayout other(BlockLayout layout) {
 
 // body(Constant<the layout of the blocks in that base>)
 template <class Body>
-VTR_INLINE void with_block_layout(Index base, Body body) {
+void with_block_layout(Index base, Body body) {
     with_constant<BlockLayout::by_rows, BlockLayout::by_columns>(
         base == 0 ? BlockLayout::by_rows : BlockLayout::by_columns, body);
 }
@@ -62,16 +63,16 @@ struct Block {
     Order order;
 
     // A pointer, or Strided.
-    VTR_INLINE auto column(Index c) const {
+    auto column(Index c) const {
         if constexpr (Stored == BlockLayout::by_columns) {
             return data + c * order;
         } else {
             return Strided<const T>{data + c, order};
         }
     }
-    VTR_INLINE const T* at(Index r, Index c) const { return element(column(c), r); }
-    VTR_INLINE Factor<T> operator()(Index r, Index c) const { return load_factor(at(r, c)); }
-    VTR_INLINE Block<T, other(Stored), Order> transposed() const { return {data, order}; }
+    const T* at(Index r, Index c) const { return element(column(c), r); }
+    Factor<T> operator()(Index r, Index c) const { return load_factor(at(r, c)); }
+    Block<T, other(Stored), Order> transposed() const { return {data, order}; }
 };
 
 // The matrix of a call. The arrays of a BSC matrix are those of its transpose in BSR.
@@ -94,12 +95,12 @@ struct Bsr {
           order(block_order) {}
 
     // The positions of the blocks in block row i.
-    VTR_INLINE Interval row(Index i) const { return {load(starts + i) - origin, load(ends + i) - origin}; }
-    VTR_INLINE Index column(Index p) const { return load(columns + p) - base; }
-    VTR_INLINE Block<T, Stored, Order> block(Index p) const { return {values + p * order * order, order}; }
+    Interval row(Index i) const { return {load(starts + i) - origin, load(ends + i) - origin}; }
+    Index column(Index p) const { return load(columns + p) - base; }
+    Block<T, Stored, Order> block(Index p) const { return {values + p * order * order, order}; }
 
     template <class Dense>
-    VTR_INLINE Dense segment(Dense x, Index i) const {
+    Dense segment(Dense x, Index i) const {
         return x.from_row(i * order);
     }
 };
@@ -110,27 +111,27 @@ namespace term {
 
 // a x
 struct Plain {
-    VTR_INLINE auto entry(auto a) const { return a; }
-    VTR_INLINE auto element(auto x) const { return x; }
+    auto entry(auto a) const { return a; }
+    auto element(auto x) const { return x; }
 };
 
 // -a x
 struct Negated : Plain {
-    VTR_INLINE auto entry(auto a) const { return -a; }
+    auto entry(auto a) const { return -a; }
 };
 
 // (a alpha) x
 template <Element T>
 struct AlphaWithEntry : Plain {
     Factor<T> alpha;
-    VTR_INLINE auto entry(auto a) const { return a * alpha; }
+    auto entry(auto a) const { return a * alpha; }
 };
 
 // a (alpha x)
 template <Element T>
 struct AlphaWithElement : Plain {
     Factor<T> alpha;
-    VTR_INLINE auto element(auto x) const { return x * alpha; }
+    auto element(auto x) const { return x * alpha; }
 };
 
 // a x, but the terms that one block has for an element are summed first, and alpha times their sum is added.
@@ -154,20 +155,19 @@ struct SegmentRows {
 
     Index first;
 
-    VTR_INLINE Sums load(DenseColumns<T, L> y) const {
-        return Sums::of([&](int r) VTR_INLINE_LAMBDA { return y[first + r]; });
+    Sums load(DenseColumns<T, L> y) const {
+        return Sums::of([&](int r) { return y[first + r]; });
     }
-    VTR_INLINE void store(DenseColumns<T, L> y, Sums sums) const {
-        unroll<Count>([&](int r) VTR_INLINE_LAMBDA { y.set(first + r, sums.registers[r]); });
+    void store(DenseColumns<T, L> y, Sums sums) const {
+        unroll<Count>([&](int r) { y.set(first + r, sums.registers[r]); });
     }
 
     // The terms that column c of a block has for these rows.
     template <class AnyBlock, class Term>
-    VTR_INLINE Sums terms(AnyBlock block, Index c, DenseColumns<const T, L> x, Term term) const {
+    Sums terms(AnyBlock block, Index c, DenseColumns<const T, L> x, Term term) const {
         const auto element = term.element(x[c]);
-        return Sums::of([&](int r) VTR_INLINE_LAMBDA {
-            return element * term.entry(Vec<T>::template load<1>(block.at(first + r, c)));
-        });
+        return Sums::of(
+            [&](int r) { return element * term.entry(Vec<T>::template load<1>(block.at(first + r, c))); });
     }
 };
 
@@ -176,24 +176,25 @@ template <Element T, int Count>
 struct SegmentRows<T, Layout::single, Count> {
     using Sums = typename Strip<T, Count>::Elements;
 
-    Strip<T, Count> strip;
+    Index first;
 
-    VTR_INLINE Sums load(DenseColumns<T, Layout::single> y) const { return strip.load(y.data); }
-    VTR_INLINE void store(DenseColumns<T, Layout::single> y, Sums sums) const { strip.store(y.data, sums); }
+    Sums load(DenseColumns<T, Layout::single> y) const { return Strip<T, Count>::load(y.data + first); }
+    void store(DenseColumns<T, Layout::single> y, Sums sums) const {
+        Strip<T, Count>::store(y.data + first, sums);
+    }
 
     template <class AnyBlock, class Term>
-    VTR_INLINE Sums terms(AnyBlock block, Index c, DenseColumns<const T, Layout::single> x, Term term) const {
+    Sums terms(AnyBlock block, Index c, DenseColumns<const T, Layout::single> x, Term term) const {
         const Vec<T> element = term.element(Vec<T>::template load<1>(x.data + c));
-        const Sums entries = strip.load(block.column(c));
-        return Sums::of([&](int r) VTR_INLINE_LAMBDA { return term.entry(entries.registers[r]) * element; });
+        const Sums entries = Strip<T, Count>::load(block.column(c) + first);
+        return Sums::of([&](int r) { return term.entry(entries.registers[r]) * element; });
     }
 };
 
 // body(SegmentRows) for all rows of a segment, as many at a time as fit into half of the registers.
 template <Element T, Layout L, class Order, class Body>
-VTR_INLINE void for_each_piece_of_segment(Order order, Body body) {
-    const auto piece = [&](Index first, auto size)
-                           VTR_INLINE_LAMBDA { body(SegmentRows<T, L, size>{first}); };
+void for_each_piece_of_segment(Order order, Body body) {
+    const auto piece = [&](Index first, auto size) { body(SegmentRows<T, L, size>{first}); };
     if constexpr (is_constant<Order>) {
         piece(0, order);
     } else if constexpr (L == Layout::single) {
@@ -207,16 +208,15 @@ enum class Direction { forward, backward };
 
 // sums + those rows of B x, column by column.
 template <Direction Columns = Direction::forward, class Rows, class AnyBlock, class Dense, class Term>
-VTR_INLINE typename Rows::Sums add_block(typename Rows::Sums sums, Rows rows, AnyBlock block, Dense x,
-                                         Term term) {
+typename Rows::Sums add_block(typename Rows::Sums sums, Rows rows, AnyBlock block, Dense x, Term term) {
     if constexpr (term::sums_first<Term>) {
         auto block_sums = rows.terms(block, 0, x, term);
-        for_each_index(block.order, [&](Index c) VTR_INLINE_LAMBDA {
+        for_each_index(block.order, [&](Index c) {
             if (c > 0) block_sums += rows.terms(block, c, x, term);
         });
         sums += block_sums * term.alpha;
     } else {
-        for_each_index(block.order, [&](Index step) VTR_INLINE_LAMBDA {
+        for_each_index(block.order, [&](Index step) {
             const Index c = Columns == Direction::forward ? step : block.order - 1 - step;
             sums += rows.terms(block, c, x, term);
         });
@@ -226,8 +226,8 @@ VTR_INLINE typename Rows::Sums add_block(typename Rows::Sums sums, Rows rows, An
 
 // sums + those rows of the row parts of the blocks at these positions.
 template <class Rows, class AnyBsr, class Dense, class Term>
-VTR_INLINE typename Rows::Sums add_blocks(typename Rows::Sums sums, Rows rows, const AnyBsr& a,
-                                          Interval positions, Dense x, Term term) {
+typename Rows::Sums add_blocks(typename Rows::Sums sums, Rows rows, const AnyBsr& a, Interval positions,
+                               Dense x, Term term) {
     for (Index p = positions.first; p < positions.end; ++p) {
         sums = add_block(sums, rows, a.block(p), a.segment(x, a.column(p)), term);
     }
@@ -236,18 +236,17 @@ VTR_INLINE typename Rows::Sums add_blocks(typename Rows::Sums sums, Rows rows, c
 
 // Adds the row parts of the blocks at these positions to the segment y_i of their block row.
 template <class AnyBsr, Element T, Layout L, class Term>
-VTR_INLINE void add_row_parts(const AnyBsr& a, Interval positions, DenseColumns<const T, L> x,
-                              DenseColumns<T, L> y_i, Term term) {
-    for_each_piece_of_segment<T, L>(a.order, [&](auto rows) VTR_INLINE_LAMBDA {
+void add_row_parts(const AnyBsr& a, Interval positions, DenseColumns<const T, L> x, DenseColumns<T, L> y_i,
+                   Term term) {
+    for_each_piece_of_segment<T, L>(a.order, [&](auto rows) {
         rows.store(y_i, add_blocks(rows.load(y_i), rows, a, positions, x, term));
     });
 }
 
 // y_j += B^T x_i
 template <Direction Rows = Direction::forward, class AnyBlock, Element T, Layout L, class Term>
-VTR_INLINE void add_column_part(AnyBlock block, DenseColumns<const T, L> x_i, DenseColumns<T, L> y_j,
-                                Term term) {
-    for_each_piece_of_segment<T, L>(block.order, [&](auto rows) VTR_INLINE_LAMBDA {
+void add_column_part(AnyBlock block, DenseColumns<const T, L> x_i, DenseColumns<T, L> y_j, Term term) {
+    for_each_piece_of_segment<T, L>(block.order, [&](auto rows) {
         rows.store(y_j, add_block<Rows>(rows.load(y_j), rows, block.transposed(), x_i, term));
     });
 }
@@ -268,12 +267,12 @@ void for_each_lot_of_rows(Interval rows, Direction direction, Index order, Index
 }
 
 template <class T>
-VTR_INLINE DenseColumns<T, Layout::single> as_column(T* x) {
+DenseColumns<T, Layout::single> as_column(T* x) {
     return {x, 1, 0};
 }
 
 template <Element T, Layout L>
-VTR_INLINE DenseColumns<const T, L> read_only(DenseColumns<T, L> y) {
+DenseColumns<const T, L> read_only(DenseColumns<T, L> y) {
     return {y.data, y.down, y.across};
 }
 

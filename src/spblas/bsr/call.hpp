@@ -37,6 +37,7 @@ struct BsrCall {
     T* c = nullptr;  // or y, or the right-hand sides of a solve
     const I* ldc = nullptr;
 
+    bool has_range() const { return first != nullptr; }
     Index columns() const { return n ? load(n) : 1; }
     Interval block_rows() const { return {first ? Index{load(first)} - 1 : 0, load(last)}; }
     bool is_empty() const { return columns() < 1 || block_rows().size() < 1 || load(lb) < 1; }
@@ -56,6 +57,10 @@ struct BsrCall {
 // C += alpha op(A) B. With a range of block rows it is the symmetric product with a vector.
 template <Element T, class I>
 void bsr_product(const BsrCall<T, I>& call);
+
+// The same for the main diagonal of A.
+template <Element T, class I>
+void bsr_diagonal_product(const BsrCall<T, I>& call);
 
 // y := A x
 template <Element T, class I>

@@ -1,8 +1,8 @@
-// C += alpha op(A) B in BSR, for every type of matrix. One walk takes the blocks in the order in which they
-// are stored: those off the diagonal by their row and column parts (blocks.hpp), those on it by their
-// triangle. An element takes the terms of a block by ascending index, and where alpha enters a term is part
-// of the interface. Each precision has a file of its own that instantiates this, so that the four compile
-// side by side.
+// C += alpha op(A) B in BSR, for all types of matrix but the diagonal one. One walk takes the blocks in the
+// order in which they are stored: those off the diagonal by their row and column parts (blocks.hpp), those on
+// it by their triangle. An element takes the terms of a block by ascending index, and where alpha enters a
+// term is part of the interface. Each precision has a file of its own that instantiates this, so that the
+// four compile side by side.
 #pragma once
 
 #include <tuple>
@@ -59,7 +59,7 @@ public:
         column_term_.alpha = load_factor(&column_alpha);
     }
 
-    VTR_INLINE void add_block_row(Index i) const {
+    void add_block_row(Index i) const {
         const Interval row = a_.row(i);
         if (kind_.type == Type::general) {
             if (row.size() > 0) add_whole_blocks(i, row);
@@ -86,7 +86,7 @@ private:
     bool is_mirrored() const { return kind_.type == Type::symmetric || kind_.type == Type::antisymmetric; }
 
     // If there are both parts, they write to different segments, so all row parts may come first.
-    VTR_INLINE void add_whole_blocks(Index i, Interval positions) const {
+    void add_whole_blocks(Index i, Interval positions) const {
         if (kind_.op == Op::none) add_row_parts(a_, positions, x_, a_.segment(y_, i), row_term_);
         if (kind_.op == Op::none && !is_mirrored()) return;
 
@@ -103,16 +103,16 @@ private:
         }
     }
 
-    VTR_INLINE void add_column_part_in_lanes(StoredBlock block, const T* x_i, T* y_j) const {
+    void add_column_part_in_lanes(StoredBlock block, const T* x_i, T* y_j) const {
         for (Index c = 0; c < block.order; ++c) {
-            const auto terms = [&](auto at) VTR_INLINE_LAMBDA {
+            const auto terms = [&](auto at) {
                 return column_term_.entry(at.load(block.column(c))) * column_term_.element(at.load(x_i));
             };
             store(y_j + c, ordered_sum<T, typename Arithmetic::ColumnSum>(block.order, terms, load(y_j + c)));
         }
     }
 
-    VTR_INLINE void add_diagonal_block(StoredBlock block, Source x, Target y) const {
+    void add_diagonal_block(StoredBlock block, Source x, Target y) const {
         if (kind_.diagonal == DiagonalBlock::left_out) return;
         if constexpr (term::sums_first<typename Arithmetic::RowTerm>) {
             add_completed_block(block, x, y);
@@ -132,8 +132,8 @@ private:
     }
 
     template <class AnyBlock, class Term>
-    VTR_INLINE static void add_triangle(AnyBlock block, Uplo uplo, Term term, Source x, Target y) {
-        for_each_index(block.order, [&](Index r) VTR_INLINE_LAMBDA {
+    static void add_triangle(AnyBlock block, Uplo uplo, Term term, Source x, Target y) {
+        for_each_index(block.order, [&](Index r) {
             const Interval columns = uplo == Uplo::lower ? Interval{0, r + 1} : Interval{r, block.order};
             auto sum = y[r];
             for (Index c = columns.first; c < columns.end; ++c)
@@ -145,9 +145,9 @@ private:
     // Goes along the stored lines, which are the rows of `lines`. An entry makes both its updates at once,
     // and the diagonal entry of a line comes last.
     template <class AnyBlock, class Along, class Across>
-    VTR_INLINE void add_mirrored_triangle(AnyBlock lines, Uplo uplo, Along along, Across across, Source x,
-                                          Target y) const {
-        for_each_index(lines.order, [&](Index r) VTR_INLINE_LAMBDA {
+    void add_mirrored_triangle(AnyBlock lines, Uplo uplo, Along along, Across across, Source x,
+                               Target y) const {
+        for_each_index(lines.order, [&](Index r) {
             const Interval columns = beside_diagonal(uplo, r, lines.order);
             const auto x_r = across.element(x[r]);
             auto sum = y[r];
@@ -162,12 +162,12 @@ private:
 
     // A symmetric diagonal block as a whole one: what lies outside its triangle is read from the mirror
     // image.
-    VTR_INLINE void add_completed_block(StoredBlock block, Source x, Target y) const {
-        with_constant<Uplo::lower, Uplo::upper>(kind_.uplo, [&](auto uplo) VTR_INLINE_LAMBDA {
+    void add_completed_block(StoredBlock block, Source x, Target y) const {
+        with_constant<Uplo::lower, Uplo::upper>(kind_.uplo, [&](auto uplo) {
             constexpr int order = decltype(block.order)::value;
             T entries[order * order];
             const Block<T, BlockLayout::by_columns, Constant<order>> whole{entries, {}};
-            unroll<order * order>([&](int k) VTR_INLINE_LAMBDA {
+            unroll<order * order>([&](int k) {
                 const int r = k % order, c = k / order;
                 const bool is_stored = uplo == Uplo::lower ? r >= c : r <= c;
                 entries[k] = load(is_stored ? block.at(r, c) : block.at(c, r));
@@ -214,10 +214,11 @@ void multiply_columns_together(const BsrCall<T, I>& call, const AnyBsr& a, const
                          });
 }
 
-// The symmetric product with a vector does so for the orders 2 to 4, the general one of base 1 for 2 and 3.
+// Only the symmetric product with a vector has a range. It sums first for the orders 2 to 4, the general one
+// of base 1 for 2 and 3.
 template <Element T, class I>
 bool sums_blocks_first(const BsrCall<T, I>& call, Index order) {
-    if (call.first) return order >= 2 && order <= 4;
+    if (call.has_range()) return order >= 2 && order <= 4;
     return call.kind.type == Type::general && call.base == 1 && order >= 2 && order <= 3;
 }
 
@@ -227,52 +228,31 @@ void multiply(const BsrCall<T, I>& call, Constant<Stored> layout, const DenseOpe
     const bool column_by_column =
         dense.columns.size() == 1 || (call.kind.type == Type::general && call.base == 1);
     if (!column_by_column) {
-        multiply_columns_together(call, Bsr(call, layout, order), dense);
+        with_order<1, 2>(order, [&](auto any_order) {
+            multiply_columns_together(call, Bsr(call, layout, any_order), dense);
+        });
     } else if (sums_blocks_first(call, order)) {
         with_constant<2, 3, 4>(order, [&](auto constant) {
             multiply_column_by_column<BlockSumsFirst<T>>(call, Bsr(call, layout, constant), dense);
         });
     } else {
-        with_order<2, 3, 4, 5, 6>(order, [&](auto any_order) {
+        with_order<1, 2, 3, 4, 5, 6>(order, [&](auto any_order) {
             multiply_column_by_column<OneColumn<T, Stored>>(call, Bsr(call, layout, any_order), dense);
         });
     }
-}
-
-// Type d. The main diagonal of a block is the same in both layouts.
-template <Element T, class I, Layout L>
-VTR_KERNEL void add_main_diagonals(const BsrCall<T, I>& call, DenseColumns<const T, L> x,
-                                   DenseColumns<T, L> y) {
-    const Index m = call.block_rows().size(), order = load(call.lb);
-    const Factor<T> alpha = load_factor(call.alpha);
-    if (call.kind.diagonal == DiagonalBlock::identity) {
-        add_identity(m * order, alpha, x, y);
-        return;
-    }
-    with_block_layout(call.base, [&](auto layout) {
-        const Bsr a(call, layout, order);
-        for (Index i = 0; i < m; ++i) {
-            const Interval row = a.row(i);
-            for (Index p = row.first; p < row.end; ++p) {
-                if (a.column(p) != i) continue;
-                for (Index r = 0; r < order; ++r)
-                    y.add(i * order + r, x[i * order + r] * (a.block(p)(r, r) * alpha));
-            }
-        }
-    });
 }
 
 }  // namespace bsr
 
 template <Element T, class I>
 void bsr_product(const BsrCall<T, I>& call) {
-    if (call.is_empty()) return;
-    DenseOperands<T> dense = call.dense_operands();
     if (call.kind.type == Type::diagonal) {
-        for_each_column_group(dense, [&](auto x, auto y) { bsr::add_main_diagonals(call, x, y); });
+        bsr_diagonal_product(call);
         return;
     }
-    if (call.first && call.kind.uplo == Uplo::upper) {
+    if (call.is_empty()) return;
+    DenseOperands<T> dense = call.dense_operands();
+    if (call.has_range() && call.kind.uplo == Uplo::upper) {
         // These x and y begin at the first block row of the range.
         const Index skipped = call.block_rows().first * load(call.lb);
         dense.b -= skipped;

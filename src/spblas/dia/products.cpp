@@ -34,23 +34,38 @@ struct Run {
     ProductSigns<T> signs;  // whether the values are conjugated, and whether the terms are subtracted
 };
 
+// Adds the terms of one run to all columns.
+template <Element T>
+VTR_INLINE void add_run(const Run<T>& run, Vec<T> alpha, const DenseOperands<T>& dense) {
+    const auto times_alpha = run.signs.times(alpha);
+    const T* values = run.diagonal.values + run.rows.first;
+    for (Index j = dense.columns.first; j < dense.columns.end; ++j) {
+        const T* x = dense.column_of_b(j) + run.rows.first + run.diagonal.distance;
+        T* y = dense.column_of_c(j) + run.rows.first;
+        for_each_vector<T, 2>(run.rows.size(), [=](auto at) {
+            at.store(y, at.load(y) + times_alpha(at.load(values)) * at.load(x));
+        });
+    }
+}
+
 // Adds the terms of these runs, in their order, to rows that all of them cover.
 template <Element T>
 VTR_KERNEL void add_runs(std::span<const Run<T>* const> runs, Interval rows, Vec<T> alpha, const T* x, T* y) {
     constexpr int lanes = Vec<T>::lanes;
     constexpr Index ahead = 512 / sizeof(T);  // there are more streams of values than the processor follows
     for_each_piece<8 * lanes, 4 * lanes, 2 * lanes, lanes, 1>(rows, [&](Index first, auto size) {
-        const Strip<T, size> strip{first};
-        auto sums = strip.load(y);
+        using Rows = Strip<T, size>;
+        auto sums = Rows::load(y + first);
         for (const Run<T>* run : runs) {
             const auto times_alpha = run->signs.times(alpha);
-            const auto [values, distance] = run->diagonal;
-            strip.for_each_register([&, values = values, distance = distance](int r, auto at) {
+            const T* values = run->diagonal.values + first;
+            const T* elements = x + first + run->diagonal.distance;
+            Rows::for_each_register([&](int r, auto at) {
                 at.prefetch(values + ahead);
-                accumulate(sums.registers[r], times_alpha(at.load(values)) * at.load(x + distance));
+                accumulate(sums.registers[r], times_alpha(at.load(values)) * at.load(elements));
             });
         }
-        strip.store(y, sums);
+        Rows::store(y + first, sums);
     });
 }
 
@@ -60,20 +75,28 @@ class RunQueue {
 public:
     RunQueue(T alpha, const DenseOperands<T>& dense) : alpha_(Vec<T>::broadcast(alpha)), dense_(dense) {}
 
-    void push(const Run<T>& run) {
+    VTR_INLINE void push(const Run<T>& run) {
         if (run.rows.size() < shortest_batched) {
             flush();
-            const Run<T>* alone[] = {&run};
-            apply(alone, run.rows);
-            return;
+            add_run(run, alpha_, dense_);
+        } else {
+            if (count_ == capacity) flush();
+            runs_[count_++] = run;
         }
-        if (count_ == capacity) flush();
-        runs_[count_++] = run;
     }
 
+    VTR_INLINE void flush() {
+        if (count_ > 0) apply_batch({runs_, std::exchange(count_, 0)});
+    }
+
+private:
+    static constexpr size_t capacity = 16;
+    static constexpr Index shortest_batched = 256;  // a shorter run does not repay the cutting
+    static constexpr Index cached_rows = 256;       // their values stay in the cache from column to column
+    static constexpr Index no_cut = std::numeric_limits<Index>::max();
+
     // Cuts the rows wherever a run starts or ends. Between two cuts, the same runs cover every row.
-    void flush() {
-        const std::span<const Run<T>> runs(runs_, std::exchange(count_, 0));
+    [[gnu::noinline]] void apply_batch(std::span<const Run<T>> runs) const {
         Index cut = next_cut(runs, -1);
         while (cut != no_cut) {
             const Interval rows{cut, next_cut(runs, cut)};
@@ -86,12 +109,6 @@ public:
             cut = rows.end;
         }
     }
-
-private:
-    static constexpr size_t capacity = 16;
-    static constexpr Index shortest_batched = 256;  // a shorter run does not repay the cutting
-    static constexpr Index cached_rows = 256;       // their values stay in the cache from column to column
-    static constexpr Index no_cut = std::numeric_limits<Index>::max();
 
     static Index next_cut(std::span<const Run<T>> runs, Index after) {
         Index cut = no_cut;
@@ -127,7 +144,7 @@ bool takes_part(Kind kind, Index stored_distance) {
 
 // Queues what one diagonal of op(A) adds through its entries in these rows.
 template <Element T>
-void push_runs(Kind kind, Diagonal<T> diagonal, Interval rows, RunQueue<T>& queue) {
+VTR_INLINE void push_runs(Kind kind, Diagonal<T> diagonal, Interval rows, RunQueue<T>& queue) {
     const bool hermitian = kind.type == Type::hermitian;
     // Transposing a Hermitian matrix conjugates all but its main diagonal.
     const bool conjugated = kind.conjugated && !(hermitian && diagonal.distance == 0);
@@ -176,9 +193,8 @@ void add_main_diagonals(const DiaCall<T, I>& call, Index m, const DenseOperands<
                 at.store(y, at.load(y) + (alpha * at.load(x)) * conj_if(conjugated, at.load(values)));
             });
         } else {
-            RunQueue<T> queue(load(call.alpha), dense);
-            push_runs<T>(call.kind, {values, 0}, {0, m}, queue);
-            queue.flush();
+            const Run<T> run{{values, 0}, {0, m}, ProductSigns<T>(conjugated, /*negate=*/false)};
+            add_run(run, Vec<T>::broadcast(load(call.alpha)), dense);
         }
     });
 }

@@ -15,29 +15,35 @@
 namespace vtr::sparse {
 namespace {
 
-// y[i] /= divisors[i] for these rows.
+// y[i] /= divisors[i] for these rows of every column.
 template <Element T>
-VTR_INLINE void divide(Interval rows, const T* divisors, bool conjugated, T* y) {
-    if constexpr (is_complex<T>) {
-        for (Index i = rows.first; i < rows.end; ++i) {
-            store(y + i, quotient<division<T>>(load(y + i), conj_if(conjugated, load(divisors + i))));
+void divide(Interval rows, const T* divisors, bool conjugated, const DenseOperands<T>& dense) {
+    const T* d = divisors + rows.first;
+    for (Index j = dense.columns.first; j < dense.columns.end; ++j) {
+        T* y = dense.column_of_c(j) + rows.first;
+        if constexpr (is_complex<T>) {
+            for (Index i = 0; i < rows.size(); ++i) {
+                store(y + i, quotient<division<T>>(load(y + i), conj_if(conjugated, load(d + i))));
+            }
+        } else {
+            for_each_vector<T, 1>(rows.size(),
+                                  [=](auto at) { at.store(y, Vec<T>{at.load(y).parts / at.load(d).parts}); });
         }
-    } else {
-        for_each_vector<T, 1>(rows.size(), [divisors = divisors + rows.first, y = y + rows.first](auto at) {
-            at.store(y, Vec<T>{at.load(y).parts / at.load(divisors).parts});
-        });
     }
 }
 
-// y[i] -= op(A)(i, i + distance) y[i + distance] for these rows.
+// y[i] -= op(A)(i, i + distance) y[i + distance] for these rows of every column.
 template <Element T>
-VTR_INLINE void subtract_products(Interval rows, Diagonal<T> diagonal, bool conjugated, T* y) {
+void subtract_products(Interval rows, Diagonal<T> diagonal, bool conjugated, const DenseOperands<T>& dense) {
+    if (rows.size() < 1) return;
     const T* values = diagonal.values + rows.first;
-    const T* solved = y + rows.first + diagonal.distance;
-    T* unsolved = y + rows.first;
-    for_each_vector<T, 1>(rows.size(), [=](auto at) {
-        at.store(unsolved, at.load(unsolved) - at.load(solved) * conj_if(conjugated, at.load(values)));
-    });
+    for (Index j = dense.columns.first; j < dense.columns.end; ++j) {
+        T* y = dense.column_of_c(j) + rows.first;
+        const T* solved = y + diagonal.distance;
+        for_each_vector<T, 1>(rows.size(), [=](auto at) {
+            at.store(y, at.load(y) - at.load(solved) * conj_if(conjugated, at.load(values)));
+        });
+    }
 }
 
 template <Element T, class I>
@@ -51,46 +57,68 @@ struct Triangle {
     bool is_lower() const { return kind.side < 0; }
     bool is_solved_from_top() const { return is_lower() != kind.transposed; }
 
-    // The diagonals of op(A) come in the order of their positions, but backward for a transposed lower
-    // triangle.
-    VTR_INLINE Diagonal<T> diagonal(Index step) const {
-        if (!kind.transposed) return stored[strict.first + step];
-        return stored[is_lower() ? strict.end - 1 - step : strict.first + step].transposed();
-    }
+    // The diagonal of op(A) that is stored at position p.
+    Diagonal<T> diagonal(Index p) const { return kind.transposed ? stored[p].transposed() : stored[p]; }
 
-    // How far the nearest diagonal is from the main one; negative if it lies on the wrong side. The finders
-    // report that there is none by an empty range, by position 0, or by the position of the main diagonal.
+    // A block takes the diagonals in the order of their positions, but backward in a transposed lower
+    // triangle.
+    Index position_at(Index step) const {
+        return kind.transposed && is_lower() ? strict.end - 1 - step : strict.first + step;
+    }
+    Index nearest_position() const { return is_lower() ? strict.end - 1 : strict.first; }
+
+    // How far the nearest diagonal is from the main one: negative if it lies on the wrong side, and 0 if
+    // there is none. The finders report that by an empty range, by a position before the first, or by that of
+    // the main diagonal.
     Index nearest_distance() const {
-        const Index position = is_lower() ? strict.end - 1 : strict.first;
-        if (strict.size() < 1 || position < 0) return m;
-        const Index distance = stored[position].distance * kind.side;
-        return distance == 0 ? m : distance;
+        if (strict.size() < 1 || nearest_position() < 0) return 0;
+        return stored[nearest_position()].distance * kind.side;
     }
 };
 
-// BlockSize is Index, or a constant for the usual blocks of one row. Each block is finished in all columns
-// before the next, so that their divisions overlap.
-template <Element T, class I, class BlockSize>
-VTR_KERNEL void substitute(const Triangle<T, I> a, BlockSize block_size, Matrix<T> y, Interval columns) {
+// A block is finished in all columns before the next, so that their divisions overlap.
+template <Element T, class I>
+VTR_KERNEL void substitute_by_blocks(const Triangle<T, I> a, Index block_size, const DenseOperands<T> dense) {
     const bool conjugated = a.kind.conjugated;
-    const auto divide_block = [&](Interval block) {
-        if (a.kind.unit) return;
-        for (Index j = columns.first; j < columns.end; ++j)
-            divide(block, a.divisors, conjugated, y.column(j));
-    };
-
     Interval unsolved{0, a.m};
-    while (unsolved.size() > block_size) {
-        const Interval block = unsolved.take(block_size, a.is_solved_from_top());
-        divide_block(block);
+    while (unsolved.size() > 0) {
+        const Interval block = unsolved.take(std::min(block_size, unsolved.size()), a.is_solved_from_top());
+        if (!a.kind.unit) divide(block, a.divisors, conjugated, dense);
         for (Index step = 0; step < a.strict.size(); ++step) {
-            const Diagonal<T> diagonal = a.diagonal(step);
-            const Interval fed = diagonal.rows_meeting(block).within(unsolved);
-            for (Index j = columns.first; j < columns.end; ++j)
-                subtract_products(fed, diagonal, conjugated, y.column(j));
+            const Diagonal<T> diagonal = a.diagonal(a.position_at(step));
+            subtract_products(diagonal.rows_meeting(block).within(unsolved), diagonal, conjugated, dense);
         }
     }
-    divide_block(unsolved);
+}
+
+constexpr Index most_diagonals_by_rows = 256;
+
+// Most matrices have a diagonal next to the main one, and so blocks of one row. A row then takes its terms
+// from the farthest diagonal to the nearest, and can as well collect them itself, in a register. The last
+// term is that of the row solved just before, for which the substitution waits; that stays in a register too.
+template <Element T, class I, Layout L>
+VTR_KERNEL void substitute_by_rows(const Triangle<T, I> a, const DenseColumns<T, L> y) {
+    const Diagonal<T> nearest = a.diagonal(a.nearest_position());
+    const Index farther_count = a.strict.size() - 1;
+    Diagonal<T> farther[most_diagonals_by_rows];
+    for (Index k = 0; k < farther_count; ++k)
+        farther[k] = a.diagonal(a.is_lower() ? a.strict.first + k : a.strict.end - 1 - k);
+
+    const auto entry = [&](Diagonal<T> diagonal, Index i) {
+        return conj_if(a.kind.conjugated, load_factor(diagonal.values + i));
+    };
+    auto previous = DenseColumns<T, L>::Row::zero();
+    for (Index step = 0; step < a.m; ++step) {
+        const Index i = a.is_solved_from_top() ? step : a.m - 1 - step;
+        auto rest = y[i];
+        for (Index k = 0; k < farther_count; ++k) {
+            const Index column = i + farther[k].distance;
+            if (size_t(column) < size_t(a.m)) rest = rest - y[column] * entry(farther[k], i);
+        }
+        if (step > 0) rest = rest - previous * entry(nearest, i);
+        previous = a.kind.unit ? rest : rest / conj_if(a.kind.conjugated, load(a.divisors + i));
+        y.set(i, previous);
+    }
 }
 
 template <Element T, class I>
@@ -102,10 +130,15 @@ void solve_triangular(const DiaCall<T, I>& call, Index m, const DenseOperands<T>
                            .strict = {Index{load(call.dfirst)} - 1, load(call.dlast)},
                            .divisors = call.kind.unit ? nullptr : stored.values(load(call.dmain) - 1)};
     const Index distance = a.nearest_distance();
-    // A diagonal on the wrong side makes the call void, unless it lies beyond the matrix.
-    if (distance < 0 && -distance <= m) return;
-    const Matrix<T> y{dense.c, dense.ldc};
-    substitute(a, std::abs(distance), y, dense.columns);
+    if (distance == 1 && a.strict.size() <= most_diagonals_by_rows) {
+        for_each_column_group(dense, [&](auto /*no B*/, auto y) { substitute_by_rows(a, y); });
+    } else if (distance > 0) {
+        substitute_by_blocks(a, distance, dense);
+    } else if (distance == 0 || distance < -m) {
+        // There is only the main diagonal. A diagonal on the wrong side that is any nearer makes the call
+        // void.
+        if (!a.kind.unit) divide({0, m}, a.divisors, a.kind.conjugated, dense);
+    }
 }
 
 }  // namespace
@@ -120,9 +153,7 @@ void dia_solve(const DiaCall<T, I>& call) {
         return;
     }
     for_each_main_diagonal(call, [&](const T* divisors) {
-        for (Index j = dense.columns.first; j < dense.columns.end; ++j) {
-            divide({0, m}, divisors, call.kind.conjugated, dense.column_of_c(j));
-        }
+        divide({0, m}, divisors, call.kind.conjugated, dense);
     });
 }
 

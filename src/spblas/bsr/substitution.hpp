@@ -1,0 +1,81 @@
+// What the triangular solves in BSR and BSC share: the order of the steps, the search for the diagonal block,
+// and the choice of a kernel. A *line* is a block row of the one format or a block column of the other.
+#pragma once
+
+#include "spblas/bsr/blocks.hpp"
+
+namespace vtr::sparse {
+
+inline constexpr Index no_block = -1;
+
+// A line as a solve sees it: the position of its diagonal block, and those of the blocks before and after.
+struct CutLine {
+    Interval before;
+    Index diagonal;  // or no_block
+    Interval after;
+};
+
+// Searches line i from one end for the first block that is not on that side of the diagonal. A solve with a
+// stored diagonal takes that block for the diagonal one, whatever its index.
+template <class AnyBsr>
+CutLine cut_line(const AnyBsr& a, Index i, Direction search, DiagonalBlock diagonal) {
+    const Interval line = a.row(i);
+    const auto is_diagonal = [&](Index p) {
+        return line.has(p) && (diagonal == DiagonalBlock::stored || a.column(p) == i);
+    };
+    if (search == Direction::forward) {
+        Index p = line.first;
+        while (p < line.end && a.column(p) < i) ++p;
+        if (is_diagonal(p)) return {{line.first, p}, p, {p + 1, line.end}};
+        return {{line.first, p}, no_block, {p, line.end}};
+    }
+    Index p = line.end - 1;
+    while (p >= line.first && a.column(p) > i) --p;
+    if (is_diagonal(p)) return {{line.first, p}, p, {p + 1, line.end}};
+    return {{line.first, p + 1}, no_block, {p + 1, line.end}};
+}
+
+constexpr Direction direction_of(Uplo uplo) {
+    return uplo == Uplo::lower ? Direction::forward : Direction::backward;
+}
+
+// The index that a substitution takes in this step.
+constexpr Index index_at(Index step, Interval all, Uplo uplo) {
+    return uplo == Uplo::lower ? all.first + step : all.end - 1 - step;
+}
+
+// A diagonal block that is missing counts as zero.
+template <Element T, Layout L>
+[[gnu::cold]] void divide_by_zero(Index order, DenseColumns<T, L> y) {
+    for (Index r = 0; r < order; ++r) y.set(r, y[r] / zero<T>);
+}
+
+// solve(Constant<triangle>, matrix, some lines, some columns), until all lines are solved in all columns.
+template <Element T, class I, class Solve>
+void substitute(const BsrCall<T, I>& call, Solve solve) {
+    if (call.is_empty()) return;
+    const DenseOperands<T> dense = call.dense_operands();
+    const Index order = load(call.lb);
+    const auto solve_lines = [&](auto half, Interval lines) {
+        if (dense.row_major) {
+            const Bsr a(call, Constant<BlockLayout::by_rows>{}, order);
+            for_each_column_group(dense, [&]<Layout L>(auto, DenseColumns<T, L> y) {
+                if constexpr (L != Layout::single) solve(half, a, lines, y);
+            });
+            return;
+        }
+        with_block_layout(call.base, [&](auto layout) {
+            with_order<1, 2, 3, 4>(order, [&](auto any_order) {
+                const Bsr a(call, layout, any_order);
+                for (Index j = 0; j < dense.columns.end; ++j)
+                    solve(half, a, lines, as_column(dense.column_of_c(j)));
+            });
+        });
+    };
+    with_constant<Uplo::lower, Uplo::upper>(call.kind.uplo, [&](auto half) {
+        for_each_lot_of_rows(call.block_rows(), direction_of(half), order, dense.columns.size(),
+                             [&](Interval lines) { solve_lines(half, lines); });
+    });
+}
+
+}  // namespace vtr::sparse
