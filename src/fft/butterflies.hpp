@@ -30,16 +30,17 @@ VTR_INLINE void add_weighted(Split<R>& sum, Split<R> value, Vec<R> weight) {
     accumulate(sum.im, value.im * weight);
 }
 
-// totals[i] += terms[0] weight(i) + terms[1] weight(i + 1). Two terms at a time share their weights; one at a
-// time would wait for its loads.
-template <class V, int Count, class Weight>
-VTR_INLINE void add_two_terms(V (&totals)[Count], const V* terms, Weight weight) {
-    const V first = in_register(terms[0]);
-    const V second = in_register(terms[1]);
-    unroll<Count + 1>([&]<int I>(Constant<I>) VTR_INLINE_LAMBDA {
-        const auto loaded_once = in_register(weight(I));
-        if constexpr (I > 0) add_weighted(totals[I - 1], second, loaded_once);
-        if constexpr (I < Count) add_weighted(totals[I], first, loaded_once);
+// totals[i] += terms[j] weight(i + j) for each j < Terms. A weight is loaded once for all the terms.
+template <int Terms, class V, int Count, class Weight>
+VTR_INLINE void add_terms(V (&totals)[Count], const V* terms, Weight weight) {
+    V values[Terms];
+    unroll<Terms>([&](int j) VTR_INLINE_LAMBDA { values[j] = in_register(terms[j]); });
+    unroll<Count + Terms - 1>([&](int m) VTR_INLINE_LAMBDA {
+        const auto loaded_once = in_register(weight(m));
+        unroll<Terms>([&](int j) VTR_INLINE_LAMBDA {
+            const int i = m - j;
+            if (i >= 0 && i < Count) add_weighted(totals[i], values[j], loaded_once);
+        });
     });
 }
 
@@ -72,8 +73,6 @@ VTR_INLINE void large_prime_butterfly(const Pass<R>& pass, Input input, Turn tur
         total = total + sums[j];
     }
     put(0, total);
-    sums[pairs] = V{};  // a partner for the last of an odd number of terms
-    differences[pairs] = V{};
 
     // The last round may go beyond the last pair. Since g^pairs is -1, it then forms the first ones again.
     for (Index k = 0; k < pairs; k += pairs_at_once) {
@@ -83,13 +82,17 @@ VTR_INLINE void large_prime_butterfly(const Pass<R>& pass, Input input, Turn tur
             cosine_sums[i] = first;
             sine_sums[i] = V{};
         });
-        for (Index j = 0; j < pairs; j += 2) {
+        const auto add_from = [&]<int Terms>(Index j, Constant<Terms>) VTR_INLINE_LAMBDA {
             // If g++ sees that the next terms use the same weights, it keeps them and spills the sums.
             const PrimeWeight<R>* weight = weights + opaque(j + k);
-            add_two_terms(cosine_sums, sums + j, [=](int i) VTR_INLINE_LAMBDA { return weight[i].cosine; });
-            add_two_terms(sine_sums, differences + j,
-                          [=](int i) VTR_INLINE_LAMBDA { return weight[i].sine; });
-        }
+            add_terms<Terms>(cosine_sums, sums + j,
+                             [=](int m) VTR_INLINE_LAMBDA { return weight[m].cosine; });
+            add_terms<Terms>(sine_sums, differences + j,
+                             [=](int m) VTR_INLINE_LAMBDA { return weight[m].sine; });
+        };
+        for (Index j = 0; j + 2 <= pairs; j += 2) add_from(j, Constant<2>{});
+        if (pairs % 2 == 1) add_from(pairs - 1, Constant<1>{});
+
         unroll<pairs_at_once>([&](int i) VTR_INLINE_LAMBDA {
             const Index b = powers[k + i];
             const V turned = turn(sine_sums[i]);
