@@ -36,14 +36,12 @@ void inner_pass(const Pass<R>& pass, Split<R>* work, Index vectors) {
 }
 
 // store_at(position, x) writes a whole vector to the output, from that number on.
-template <int Radix, RealElement R, class StoreAt>
+template <int Radix, Padding P, RealElement R, class StoreAt>
 VTR_INLINE void join_into_rows(const Pass<R>& pass, const Split<R>* work, OutputRows rows, StoreAt store_at) {
     const Index radix = radix_of<Radix>(pass);
     const Index span = pass.span;
-    if constexpr (Radix == 4 || Radix == 8) {
-        // A length that 4 divides needs no padding. Rows are then spans, and the two share their registers.
-        rows = OutputRows::without_padding(span, Vec<R>::lanes);
-    }
+    // Once the compiler knows that rows are spans, the two share their offsets, and the steps back vanish.
+    if constexpr (P == Padding::none) rows = OutputRows::without_padding(span, Vec<R>::lanes);
     const Split<R>* twiddles = pass.twiddles + rows.begin * (radix - 1);
     Index position = 0;
     Index left_in_group = rows.group_vectors;
@@ -61,49 +59,49 @@ VTR_INLINE void join_into_rows(const Pass<R>& pass, const Split<R>* work, Output
 }
 
 // A backward transform has its parts exchanged in the work area, and gets them back here.
-template <RealElement R, int Radix>
+template <RealElement R, int Radix, Padding P>
 void last_pass(const Pass<R>& pass, const Split<R>* work, const OutputRows& rows, const ComplexArray<R>& out,
                Direction direction) {
     Complex<R>* const numbers = out.interleaved();
     if (!numbers) {
         const ComplexArray<R> parts = out.facing(direction);
-        join_into_rows<Radix>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
+        join_into_rows<Radix, P>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
             x.re.store(parts.re + position);
             x.im.store(parts.im + position);
         });
     } else if (direction == Direction::forward) {
-        join_into_rows<Radix>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
+        join_into_rows<Radix, P>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
             store_interleaved(numbers + position, x.re, x.im);
         });
     } else {
-        join_into_rows<Radix>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
+        join_into_rows<Radix, P>(pass, work, rows, [=](Index position, Split<R> x) VTR_INLINE_LAMBDA {
             store_interleaved(numbers + position, x.im, x.re);
         });
     }
-}
-
-// choose(Constant<radix>) for a radix with straight-line code, else choose(Constant<large_prime>).
-template <class Choose>
-auto with_later_radix(Index radix, Choose choose) {
-    return with_constant<2, 3, 4, 5, 7, 8, 11, 13, large_prime>(radix, choose);
 }
 
 }  // namespace
 
 template <RealElement R>
 InnerPass<R> find_inner_pass(Index radix) {
-    return with_later_radix(radix, []<int Radix>(Constant<Radix>) { return &inner_pass<R, Radix>; });
+    return with_constant<2, 3, 4, 5, 7, 8, 11, 13, large_prime>(
+        radix, []<int Radix>(Constant<Radix>) { return &inner_pass<R, Radix>; });
 }
 
 template <RealElement R>
-LastPass<R> find_last_pass(Index radix) {
-    if (radix == 1) return last_pass<R, 1>;
-    return with_later_radix(radix, []<int Radix>(Constant<Radix>) { return &last_pass<R, Radix>; });
+LastPass<R> find_last_pass(Index radix, Padding padding) {
+    if (padding == Padding::none) {
+        return with_constant<1, 2, 3, 4, 5, 7, 8, 11, 13, large_prime>(
+            radix, []<int Radix>(Constant<Radix>) { return &last_pass<R, Radix, Padding::none>; });
+    }
+    // A length that 4 divides has a first radix that needs no padding.
+    return with_constant<1, 2, 3, 5, 7, 11, 13, large_prime>(
+        radix, []<int Radix>(Constant<Radix>) { return &last_pass<R, Radix, Padding::some>; });
 }
 
 #define INSTANTIATE(p, R)                            \
     template InnerPass<R> find_inner_pass<R>(Index); \
-    template LastPass<R> find_last_pass<R>(Index);
+    template LastPass<R> find_last_pass<R>(Index, Padding);
 VTR_FOR_REAL_PRECISIONS(INSTANTIATE)
 
 }  // namespace vtr::fft

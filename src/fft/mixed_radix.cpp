@@ -15,8 +15,7 @@ constexpr Index cache_line = 64;
 // cache.
 template <class R>
 bool rows_collide(const ComplexArray<R>& array, Index rows, Index row_length) {
-    if (array.step != 1) [[likely]]
-        return false;
+    if (array.interleaved()) return false;
     if (rows < 8 || row_length * sizeof(R) % cache_period != 0) return false;
     const uintptr_t distance = reinterpret_cast<uintptr_t>(array.im) - reinterpret_cast<uintptr_t>(array.re);
     return (distance + cache_line) % cache_period <= 2 * cache_line;
@@ -116,7 +115,8 @@ template <RealElement R>
                                                                Direction direction) const {
     inner_passes_[last_level_](last(), work, vectors_);
     const Pass<R> copy{.radix = 1, .span = vectors_};
-    find_last_pass<R>(1)(copy, work, OutputRows::without_padding(vectors_, lanes), out, direction);
+    find_last_pass<R>(1, Padding::none)(copy, work, OutputRows::without_padding(vectors_, lanes), out,
+                                        direction);
 }
 
 #define INSTANTIATE(p, R)                                                                                    \

@@ -32,6 +32,8 @@
 // plain load, and no lane ever moves. The inner passes go depth first, so that all but the last few stay in
 // the cache.
 //
+// A *span* is the length, in vectors, of the transforms that a pass joins.
+//
 // A *group* is as many numbers as the first radix, padded with zeros to whole vectors. The last pass stores
 // whole vectors too, in ascending order, and each group overwrites the padding of the one before: above, X3
 // lands on the lane after X2. Only the final vector of a row, [X5 .], has no room and goes through the stack.

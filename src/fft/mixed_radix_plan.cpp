@@ -105,8 +105,8 @@ MixedRadix<R>::MixedRadix(Index n) : n_(n) {
     } while (span < vectors_);
 
     first_pass_ = find_first_pass<R>(first_radix);
-    last_pass_ = find_last_pass<R>(last().radix);
     const Index padding = group_vectors * lanes - first_radix;
+    last_pass_ = find_last_pass<R>(last().radix, padding == 0 ? Padding::none : Padding::some);
     if (padding == 0) {
         output_rows_ = OutputRows::without_padding(last().span, lanes);
     } else {

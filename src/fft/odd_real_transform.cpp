@@ -1,6 +1,6 @@
 // An odd number n = r m of reals, seen as r rows of m. Transforms of length r go down the columns, twiddle
-// factors follow, and row k is then the signal whose spectrum is X(k), X(k + r), X(k + 2 r), ... For 15 = 3
-// 5:
+// factors follow, and row k is then the signal whose spectrum is X(k), X(k + r), X(k + 2 r), ...
+// With 3 rows of 5:
 //
 //     x0  x1  x2  x3  x4                  row 0  -->  X0  X3  X6  X9  X12
 //     x5  x6  x7  x8  x9    -- columns    row 1  -->  X1  X4  X7  X10 X13     X10 = conj X5, X13 = conj X2

@@ -62,6 +62,9 @@ struct Pass {
     const uint8_t* powers = nullptr;  // g^m modulo p
 };
 
+// Whether the groups of a plan end in padding.
+enum class Padding { none, some };
+
 // What a call of the last pass does: it takes the vectors `begin` to `end` - 1 of each transform that it
 // joins, and stores `radix` rows of results, each from its start and in whole vectors.
 struct OutputRows {
@@ -98,6 +101,6 @@ InnerPass<R> find_inner_pass(Index radix);
 
 // For the same, and for 1: that pass only copies a finished transform to the output.
 template <RealElement R>
-LastPass<R> find_last_pass(Index radix);
+LastPass<R> find_last_pass(Index radix, Padding padding);
 
 }  // namespace vtr::fft
