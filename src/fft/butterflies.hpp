@@ -50,8 +50,8 @@ VTR_INLINE void add_terms(V (&totals)[Count], const V* terms, Weight weight) {
 //                                       S =        sum of (x(a) - x(p - a)) sin(2 pi a b / p),
 //
 // with one term for each pair of values. Pair j is taken to be that of a = g^j, and pair k of the results
-// that of b = g^k, for a primitive root g. Then a b is g^(j + k): the weight of term j in result k is entry j
-// + k of one table, and the loop needs no arithmetic modulo p.
+// that of b = g^k, for a primitive root g. Then a b is g^(j + k): the weight of term j in result k is
+// entry j + k of one table, and the loop needs no arithmetic modulo p.
 template <class V, RealElement R, class Input, class Turn, class Put>
 VTR_INLINE void large_prime_butterfly(const Pass<R>& pass, Input input, Turn turn, Put put) {
     // Eight registers hold sums, and a split value takes two.

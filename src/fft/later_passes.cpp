@@ -44,17 +44,17 @@ VTR_INLINE void join_into_rows(const Pass<R>& pass, const Split<R>* work, Output
     if constexpr (P == Padding::none) rows = OutputRows::without_padding(span, Vec<R>::lanes);
     const Split<R>* twiddles = pass.twiddles + rows.begin * (radix - 1);
     Index position = 0;
-    Index left_in_group = rows.group_vectors;
-    for (Index v = rows.begin; v < rows.end; ++v) {
-        join_column<Radix>(pass, work + v, span, twiddles, [&](Index k, Split<R> x) VTR_INLINE_LAMBDA {
-            store_at(position + k * rows.row_length, x);
-        });
-        twiddles += radix - 1;
-        position += Vec<R>::lanes;
-        if (--left_in_group == 0) {
-            left_in_group = rows.group_vectors;
-            position -= rows.padding;
+    Index v = rows.begin;
+    while (v < rows.end) {
+        const Index group_end = std::min(v + rows.group_vectors, rows.end);
+        for (; v < group_end; ++v) {
+            join_column<Radix>(pass, work + v, span, twiddles, [&](Index k, Split<R> x) VTR_INLINE_LAMBDA {
+                store_at(position + k * rows.row_length, x);
+            });
+            twiddles += radix - 1;
+            position += Vec<R>::lanes;
         }
+        position -= rows.padding;
     }
 }
 
