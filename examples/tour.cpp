@@ -1,6 +1,7 @@
 // A tour of the library through its public headers: each stop computes something, checks it with a
 // plain loop and times it.
 #include <vtr/blas.h>
+#include <vtr/conv.h>
 #include <vtr/gmp.h>
 #include <vtr/lapack.h>
 #include <vtr/spblas.h>
@@ -193,6 +194,25 @@ void tridiagonal_systems() {
            time);
 }
 
+// The sums are integers, so the errors of the transforms can be rounded away.
+void convolution() {
+    const int32_t taps = 1000, samples = 100'000, outputs = taps + samples - 1;
+    const auto x = random_integers<double>(taps), y = random_integers<double>(samples);
+    std::vector<double> z(outputs);
+    vtr_conv_task* task = nullptr;
+    vtr_conv_NewTask(&task, VTR_CONV_CONVOLUTION, 0, VTR_CONV_AUTOMATIC, VTR_CONV_REAL, VTR_CONV_DOUBLE, 1,
+                     &taps, &samples, &outputs);
+    const double time =
+        seconds([&] { vtr_conv_Exec(task, x.data(), nullptr, y.data(), nullptr, z.data(), nullptr); });
+    vtr_conv_DeleteTask(&task);
+
+    bool right = true;
+    for (int32_t k = taps; k < samples; k += 97) {
+        right &= std::round(z[k]) == std::inner_product(x.rbegin(), x.rend(), &y[k + 1 - taps], 0.0);
+    }
+    report("convolution: 100,000 samples with 1000 taps", right, time);
+}
+
 // The last digits are checked by doubling in machine integers.
 void million_digits() {
     const uint32_t exponent = 3'321'928;
@@ -225,6 +245,7 @@ int main() {
     transposition();
     product_in_extra_precision();
     sparse_product();
+    convolution();
     million_digits();
     return all_right ? 0 : 1;
 }

@@ -229,6 +229,12 @@ VTR_INLINE Vec<double> to_double(Vec<T> x) {
     return {_mm_cvtps_pd(x.parts)};
 }
 
+// Two doubles rounded to single precision, as the first two reals.
+template <Element T>
+VTR_INLINE Vec<float> to_single(Vec<T> x) {
+    return {_mm_cvtpd_ps(x.parts)};
+}
+
 // function(each lane of x, in double precision), rounded once to single precision.
 template <class Function>
 VTR_INLINE Vec<Complex<float>> in_double_precision(Vec<Complex<float>> x, Function function) {

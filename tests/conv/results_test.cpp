@@ -1,0 +1,167 @@
+// Both methods against the defining sums in higher precision.
+#include <vtr/service.h>
+
+#include "conv/problems.hpp"
+#include "support/environment.hpp"
+
+namespace vtr::test {
+namespace {
+
+template <Element D>
+Wide defining_sum(const Case& c, const TestArray<D>& x, const TestArray<D>& y, const Numbers& k) {
+    Wide sum = 0;
+    Numbers j(c.rank());
+    for_each_index(c.x.shape, [&](const Numbers& i) {
+        for (int d = 0; d < c.rank(); ++d) {
+            j[d] = c.start[d] + k[d] * c.decimation[d] + (c.job == VTR_CONV_CONVOLUTION ? -i[d] : i[d]);
+            if (j[d] < 0 || j[d] >= c.y.shape[d]) return;
+        }
+        sum += widen(x[i]) * widen(y[j]);
+    });
+    return sum;
+}
+
+template <Element D, Element A>
+class Checker : public testing::Test {
+protected:
+    TestArray<D> random_array(const Layout& layout) {
+        return TestArray<D>(
+            layout, [&](const Numbers&) { return random.value<D>(); }, random.between(0, 1) * 3);
+    }
+
+    // The errors of the arithmetic are measured against the largest possible output; the one rounding to the
+    // precision of the data is measured against the output itself.
+    void expect_right(const Case& c, const TestArray<D>& x, const TestArray<D>& y, const TestArray<D>& z) {
+        const long double largest = 2 * std::sqrt(1.0L * count_of(c.x.shape) * count_of(c.y.shape));
+        TestArray<D> with_untouched_gaps(c.z);
+        for_each_index(c.z.shape, [&](const Numbers& k) {
+            with_untouched_gaps.set(k, z[k]);
+            if (HasFailure()) return;
+            const Wide expected = defining_sum(c, x, y, k);
+            const long double roundings = std::abs(expected) + 4 * largest * epsilon<A> / epsilon<D>;
+            ASSERT_TRUE(is_close(z[k], expected, roundings)) << c << ", at " << testing::PrintToString(k);
+        });
+        EXPECT_TRUE(z.storage == with_untouched_gaps.storage) << c;
+    }
+
+    void check(const Case& c) {
+        const TestArray<D> x = random_array(c.x), y = random_array(c.y);
+        TestArray<D> z(c.z);
+        ASSERT_EQ((Task<D, A>(c).run(x, y, z)), VTR_CONV_SUCCESS) << c;
+        expect_right(c, x, y, z);
+    }
+
+    Random random;
+};
+
+template <class P>
+class Results : public Checker<typename P::Data, typename P::Arithmetic> {};
+TYPED_TEST_SUITE(Results, AllPrecisions);
+
+TYPED_TEST(Results, OfAnyRankWindowAndLayout) {
+    const std::vector<Numbers> longest_by_rank{
+        {70}, {21, 9}, {7, 5, 3}, {4, 3, 3, 2}, {3, 2, 2, 2, 2}, {2, 3, 2, 2, 2, 2}, {2, 2, 2, 2, 2, 2, 2}};
+    for (const Numbers& longest : longest_by_rank) {
+        for (const int32_t mode : {VTR_CONV_DIRECT, VTR_CONV_TRANSFORM}) {
+            for (int round = 0; round < (is_sanitized ? 10 : 60); ++round) {
+                const Numbers x_shape = random_shape(this->random, longest);
+                this->check(random_case(this->random, mode, x_shape, random_shape(this->random, longest)));
+            }
+        }
+    }
+}
+
+// Direct sums, one section and many, with lengths on both sides of where the choice changes.
+TYPED_TEST(Results, OfLongLines) {
+    const std::pair<int32_t, int32_t> lengths[] = {{15, 1500}, {20, 1500}, {40, 1500},  {100, 100},
+                                                   {128, 897}, {128, 898}, {128, 1028}, {129, 2000},
+                                                   {256, 300}, {257, 257}, {300, 4100}};
+    for (const auto& [shorter, longer] : lengths) {
+        this->check(whole_case(VTR_CONV_CONVOLUTION, VTR_CONV_AUTOMATIC, {shorter}, {longer}));
+        for (int round = 0; round < (is_sanitized ? 1 : 6); ++round) {
+            this->check(random_case(this->random, VTR_CONV_TRANSFORM, {shorter}, {longer}));
+            if (round % 3 == 0)
+                this->check(random_case(this->random, VTR_CONV_TRANSFORM, {longer}, {shorter}));
+        }
+    }
+
+    Case sparse = whole_case(VTR_CONV_CORRELATION, VTR_CONV_TRANSFORM, {300}, {9000});
+    sparse.decimation = {2500};  // more than a section
+    sparse.z = dense({4});
+    this->check(sparse);
+}
+
+TYPED_TEST(Results, OfTheTransformMethodMayReplaceAnInput) {
+    using D = typename TypeParam::Data;
+    const std::pair<Numbers, Numbers> shapes[] = {{{5}, {200}}, {{60}, {1500}}, {{3, 4}, {20, 11}}};
+    for (const auto& [x_shape, y_shape] : shapes) {
+        Case c = whole_case(VTR_CONV_CONVOLUTION, VTR_CONV_TRANSFORM, x_shape, y_shape);
+        c.z = c.y;
+        const TestArray<D> x = this->random_array(c.x), y = this->random_array(c.y);
+        TestArray<D> z = y;
+        ASSERT_EQ((Task<D, typename TypeParam::Arithmetic>(c).run(x, z, z)), VTR_CONV_SUCCESS);
+        this->expect_right(c, x, y, z);
+    }
+}
+
+TYPED_TEST(Results, AreRightOrMissingWhenMemoryIsShort) {
+    using D = typename TypeParam::Data;
+    const std::pair<Numbers, Numbers> shapes[] = {
+        {{5}, {40}}, {{200}, {300}}, {{3, 4}, {20, 5}}, {{2, 2, 3}, {5, 4, 3}}};
+    for (const auto& [x_shape, y_shape] : shapes) {
+        for (const int32_t mode : {VTR_CONV_DIRECT, VTR_CONV_TRANSFORM}) {
+            Case c = whole_case(VTR_CONV_CONVOLUTION, mode, x_shape, y_shape);
+            for (int32_t& stride : c.y.strides) stride *= 2;
+            const TestArray<D> x = this->random_array(c.x), y = this->random_array(c.y);
+
+            bool has_failed = false;
+            for (int64_t allowed = 0, done = false; !done; ++allowed) {
+                vtr_serv_freebuffers();
+                const int64_t blocks_before = test_allocator.live_blocks;
+                {
+                    Task<D, typename TypeParam::Arithmetic> task(c);
+                    TestArray<D> z(c.z);
+                    const ShortOfMemory memory(allowed);
+                    const vtr_conv_status status = task.run(x, y, z);
+                    done = !memory.refused_any();
+                    if (status == VTR_CONV_SUCCESS) {
+                        this->expect_right(c, x, y, z);
+                    } else {
+                        has_failed = true;
+                        EXPECT_FALSE(done);
+                        EXPECT_TRUE(status == VTR_CONV_NO_WORK_MEMORY ||
+                                    (mode != VTR_CONV_DIRECT && status == VTR_CONV_TRANSFORM_FAILED));
+                        EXPECT_TRUE(z.storage == TestArray<D>(c.z).storage);
+                    }
+                }
+                vtr_serv_freebuffers();
+                EXPECT_EQ(test_allocator.live_blocks, blocks_before) << c;
+            }
+            EXPECT_TRUE(has_failed) << c;
+        }
+    }
+}
+
+// With strides of 0 a single number is an input of any size.
+TEST(HugeInputs, AreComputedOrRefused) {
+    constexpr int32_t longest = std::numeric_limits<int32_t>::max();
+    const double x = 2, y = 3;
+    const auto first_output = [&](int32_t job, int32_t mode, int rank) {
+        const Layout input{Numbers(rank, longest), Numbers(rank, 0)};
+        const Numbers start(rank, job == VTR_CONV_CONVOLUTION ? 0 : 1 - longest);
+        const Case c{job, mode, input, input, dense(Numbers(rank, 1)), start, Numbers(rank, longest)};
+        double z = 0;
+        const vtr_conv_status status = Task<double, double>(c).run(&x, &y, &z);
+        return status == VTR_CONV_SUCCESS ? z : status;
+    };
+    EXPECT_EQ(first_output(VTR_CONV_CORRELATION, VTR_CONV_DIRECT, 1), 6);
+    EXPECT_EQ(first_output(VTR_CONV_CORRELATION, VTR_CONV_DIRECT, 2), 6);
+    EXPECT_EQ(first_output(VTR_CONV_CONVOLUTION, VTR_CONV_TRANSFORM, 1), VTR_CONV_TRANSFORM_FAILED);
+    for (const int rank : {2, 3, 7}) {
+        EXPECT_EQ(first_output(VTR_CONV_CONVOLUTION, VTR_CONV_DIRECT, rank), VTR_CONV_NO_WORK_MEMORY);
+        EXPECT_EQ(first_output(VTR_CONV_CORRELATION, VTR_CONV_TRANSFORM, rank), VTR_CONV_NO_WORK_MEMORY);
+    }
+}
+
+}  // namespace
+}  // namespace vtr::test
