@@ -19,6 +19,11 @@ using Algorithm = vtr_dft_algorithm;
 // The answer of an algorithm that is not made for the node.
 inline constexpr Status not_applicable = 100;
 
+inline void free_algorithm_data(Node* node) {
+    const Algorithm* holder = node->algorithm_record;
+    if (holder && holder->free_data) holder->free_data(std::exchange(node->algorithm_data, nullptr));
+}
+
 // What an algorithm brings when it has all that it needs.
 struct Takeover {
     vtr_dft_compute forward, backward;

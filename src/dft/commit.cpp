@@ -9,13 +9,12 @@ namespace {
 
 template <RealElement R, CoreCommits CoreFunctions::*Commits, CoreFunction CoreCommits::*Function>
 Status hand_to_core(const Algorithm* self, Node* node) {
+    // A program's own commit function may not know of the algorithm that held the node before.
+    mark_uncommitted(node);
+    free_algorithm_data(node);
+    node->algorithm_record = self;
     const CoreFunction& commit_node = in_precision<R>(core_functions).*Commits.*Function;
-    const Status status = commit_node(node);
-    if (status != VTR_DFT_SUCCESS) return status;
-    // A program's own commit function need not have released the algorithm that held the node before.
-    const Algorithm* before = std::exchange(node->algorithm_record, self);
-    if (before && before->free_data) before->free_data(std::exchange(node->algorithm_data, nullptr));
-    return VTR_DFT_SUCCESS;
+    return commit_node(node);
 }
 
 // Each list ends with the planner and a null.

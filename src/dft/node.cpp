@@ -30,9 +30,7 @@ void release(Node* node) {
     free_block(node->workspace);
     free_block(node->twiddles);
     if (Node* next = std::exchange(node->next_dimension, nullptr)) next->destroy(next);
-    if (node->algorithm_record && node->algorithm_record->free_data) {
-        node->algorithm_record->free_data(std::exchange(node->algorithm_data, nullptr));
-    }
+    free_algorithm_data(node);
     release_plan(node, node->four_step_data, node->four_step_release);
     release_plan(node, node->bluestein_data, node->bluestein_release);
     free_specs(node);

@@ -52,5 +52,47 @@ TEST(Shapes, OfRank1) { check_shapes(lines, {1, 3, 37}); }
 TEST(Shapes, OfRank2) { check_shapes(planes, {1, 3}); }
 TEST(Shapes, OfHigherRanks) { check_shapes(volumes, {1, 2}); }
 
+// In place, the two sides may lie in any way that the commit accepts: here they overlap without being the
+// same bytes.
+TEST(Shapes, InPlaceWithSidesThatDoNotMatch) {
+    const Case cases[] = {
+        {.lengths = {32}, .signal = {3, {1}}, .spectrum = {6, {1}}},
+        {.lengths = {45}, .signal = {3, {1}}, .spectrum = {6, {1}}},
+        {.lengths = {100}, .signal = {3, {1}}, .spectrum = {6, {1}}},
+        {.lengths = {8}, .count = 20, .signal = {0, {1}, 8}, .spectrum = {0, {1}, 5}},
+        {.lengths = {8}, .count = 20, .signal = {0, {20}, 1}, .spectrum = {0, {20}, 1}},
+        {.lengths = {6, 5}, .signal = {0, {1, 6}}, .spectrum = {0, {1, 12}}},
+    };
+    for (Case c : cases) {
+        c.form = Form::real_interleaved;
+        for (const Case& variant : variants_of(c)) EXPECT_TRUE(computes_right(variant));
+    }
+}
+
+// The exported drivers of one plane, which take the strides as arguments.
+TEST(Shapes, ThroughThePlaneDrivers) {
+    using PlaneDriver = decltype(&vtr_dft_xdzdft2d);
+    constexpr PlaneDriver packed[2][2] = {{vtr_dft_xscdft2d, vtr_dft_xcsdft2d},
+                                          {vtr_dft_xdzdft2d, vtr_dft_xzddft2d}};
+    constexpr PlaneDriver interleaved[2][2] = {{vtr_dft_xsccdft2d, vtr_dft_xccsdft2d},
+                                               {vtr_dft_xdzzdft2d, vtr_dft_xzzddft2d}};
+    for (const Form form : {Form::real_ccs, Form::real_interleaved}) {
+        for (const Case& c : variants_of({.lengths = {10, 7}, .form = form})) {
+            const NodeHandle node = committed_node(c);
+            const auto& drivers = is_packed(form) ? packed : interleaved;
+            const PlaneDriver driver =
+                drivers[c.precision == VTR_DFT_DOUBLE_PRECISION][c.way == Way::backward];
+            const bool in_place = c.placement == VTR_DFT_IN_PLACE;
+            const Index unit = 1;
+            const Index is1 = node->next_dimension->first_input_stride;
+            const Index os1 = in_place && is_packed(form) ? is1 : node->next_dimension->first_output_stride;
+            EXPECT_TRUE(computes_right(c, [&](const DataPointers& data) {
+                return driver(data[0], data[in_place ? 0 : 1], &unit, &is1, &unit, &os1, node.get(),
+                              node->workspace);
+            }));
+        }
+    }
+}
+
 }  // namespace
 }  // namespace vtr::test
