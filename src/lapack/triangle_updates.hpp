@@ -48,12 +48,9 @@ struct ColumnGroup {
         for_each_vector<T, Count == 1 ? 2 : 1>(rows.size(), [&](auto at) VTR_INLINE_LAMBDA {
             at.index += rows.first;
             const auto these_rows = update.of_rows(at);
-            // All loads come before the first store, which they would wait for if the columns are 4 KiB
-            // apart.
-            const auto updated = values_of<Count>([&](int c) VTR_INLINE_LAMBDA {
-                return update.apply(at.load(group.column(c)), these_rows, columns[c]);
+            unroll<Count>([&](int c) VTR_INLINE_LAMBDA {
+                at.store(group.column(c), update.apply(at.load(group.column(c)), these_rows, columns[c]));
             });
-            unroll<Count>([&](int c) VTR_INLINE_LAMBDA { at.store(group.column(c), updated[c]); });
         });
     }
 
