@@ -53,10 +53,9 @@ VTR_API void vtr_lapack_ps_dlasr_lbb(VTR_LASR_PARAMETERS(double, double));
 VTR_API void vtr_lapack_ps_clasr_lbb(VTR_LASR_PARAMETERS(vtr_complex_float, float));
 VTR_API void vtr_lapack_ps_zlasr_lbb(VTR_LASR_PARAMETERS(vtr_complex_double, double));
 
-/* Rotates n pairs, each by its own angle: (x(i), y(i)) := (c(i) x(i) + s(i) y(i), c(i) y(i) - conj(s(i))
- * x(i)). c and s share the increment incc. Unlike in the BLAS, the element passed is always the first, and a
- * negative increment leads down from it. With an increment of 0 each rotation sees the result of the one
- * before. */
+/* Rotates n pairs, each by its own angle: (x, y) := (c x + s y, c y - conj(s) x), element by element.
+ * c and s share the increment incc. Unlike in the BLAS, the element passed is always the first, and a
+ * negative increment leads down from it. With an increment of 0 each rotation sees the previous result. */
 #define VTR_LARTV_PARAMETERS(T, R)                                                                  \
     const vtr_int *n, T *x, const vtr_int *incx, T *y, const vtr_int *incy, const R *c, const T *s, \
         const vtr_int *incc

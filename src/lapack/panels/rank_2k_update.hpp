@@ -17,6 +17,7 @@ enum class ProductOrder {
     in_fours,      // a3 a2 a1 a0 b3 b2 b1 b0 a7 ...; the last k mod 4 terms go term by term
 };
 
+// `count` columns of A and of B.
 template <Element T>
 struct Terms {
     Index count;
@@ -41,7 +42,7 @@ public:
         }
     }
 
-    // Updates some rows of the group, whose first element is c(0, 0).
+    // Updates some rows of the group's columns. c holds just those: its row 0 is `rows.first`.
     [[gnu::noinline]] VTR_FLATTEN void update_rows(Interval rows, Matrix<T> c) const {
         constexpr int lanes = Vec<T>::lanes;
         constexpr int most_vectors = Count == 4 ? 2 : 4;
@@ -62,13 +63,14 @@ private:
         const Matrix<const T> b = terms_.b.block(first_row, 0);
 
         Vec<T> tile[Count][Vectors];
-        unroll<Count>(
-            [&](int j) { unroll<Vectors>([&](int v) { tile[j][v] = rows_of(v).load(c.column(j)); }); });
+        const auto for_each_in_tile = [](auto body) {
+            unroll<Count * Vectors>([&](int place) { body(place / Vectors, place % Vectors); });
+        };
+        for_each_in_tile([&](int j, int v) { tile[j][v] = rows_of(v).load(c.column(j)); });
 
         const auto subtract_products = [&](const T* column, const Factors& factors) {
             const auto x = values_of<Vectors>([&](int v) { return in_register(rows_of(v).load(column)); });
-            unroll<Count>(
-                [&](int j) { unroll<Vectors>([&](int v) { deduct(tile[j][v], factors[j] * x[v]); }); });
+            for_each_in_tile([&](int j, int v) { deduct(tile[j][v], factors[j] * x[v]); });
         };
         Index l = 0;
         if constexpr (Order == ProductOrder::in_fours) {
@@ -82,8 +84,7 @@ private:
             subtract_products(b.column(l), factors_of_b_[l]);
         }
 
-        unroll<Count>(
-            [&](int j) { unroll<Vectors>([&](int v) { rows_of(v).store(c.column(j), tile[j][v]); }); });
+        for_each_in_tile([&](int j, int v) { rows_of(v).store(c.column(j), tile[j][v]); });
     }
 
     const Terms<T> terms_;
@@ -123,7 +124,7 @@ void update_column_group(const Panel& panel, Index j, const Terms<T>& terms, Mat
 }
 
 template <ProductOrder Order, Element T>
-void subtract_rank_2k_from_columns(const Panel& panel, Interval columns, const Terms<T>& terms, Matrix<T> c) {
+void subtract_from_columns(const Panel& panel, Interval columns, const Terms<T>& terms, Matrix<T> c) {
     for_each_block(terms.count, terms_per_table, [&](Index first, Index count) {
         const Terms<T> some{count, terms.a.block(0, first), terms.b.block(0, first)};
         for_each_group<4>(columns,
@@ -131,18 +132,17 @@ void subtract_rank_2k_from_columns(const Panel& panel, Interval columns, const T
     });
 }
 
+// C -= A B^H + B A^H in the panel. Only the upper form in double complex has an order of its own.
 template <Element T>
 void subtract_rank_2k(const Panel& panel, const Terms<T>& terms, Matrix<T> c) {
     if constexpr (std::same_as<T, Complex<double>>) {
         if (panel.uplo == Uplo::upper) {
-            subtract_rank_2k_from_columns<ProductOrder::term_by_term>(panel, panel.unpaired_upper_column(),
-                                                                      terms, c);
-            subtract_rank_2k_from_columns<ProductOrder::in_fours>(panel, panel.paired_upper_columns(), terms,
-                                                                  c);
+            subtract_from_columns<ProductOrder::term_by_term>(panel, panel.unpaired_upper_column(), terms, c);
+            subtract_from_columns<ProductOrder::in_fours>(panel, panel.paired_upper_columns(), terms, c);
             return;
         }
     }
-    subtract_rank_2k_from_columns<ProductOrder::term_by_term>(panel, panel.columns(), terms, c);
+    subtract_from_columns<ProductOrder::term_by_term>(panel, panel.columns(), terms, c);
 }
 
 }  // namespace vtr::lapack

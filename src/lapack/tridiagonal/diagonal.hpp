@@ -22,6 +22,7 @@ struct ByDivision {
     }
 };
 
+// The reciprocals lie in a buffer of the library's own, which `fill` prepares.
 template <Element D>
 struct ByReciprocals {
     // Single complex numbers are divided in double precision everywhere, and so they are here.

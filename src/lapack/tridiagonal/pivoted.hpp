@@ -24,6 +24,7 @@ struct UpperFactor {
     Coefficients<T> second;  // U(i, i + 2)
 };
 
+// Repeats the steps of the elimination on the n rows of a strip.
 template <Element T, int Width>
 VTR_FLATTEN void solve_lower(Index n, LowerFactor<T> l, Strip<T, Width> b) {
     auto current = b[0];
@@ -40,6 +41,7 @@ VTR_FLATTEN void solve_lower(Index n, LowerFactor<T> l, Strip<T, Width> b) {
     b.set(n - 1, current);
 }
 
+// Their transposes, from the last step to the first.
 template <Element T, int Width>
 VTR_FLATTEN void solve_lower_transposed(Index n, LowerFactor<T> l, Strip<T, Width> b) {
     auto current = b[n - 1];
@@ -78,6 +80,7 @@ VTR_FLATTEN void solve_upper(Index n, UpperFactor<T, Diagonal> u, Strip<T, Width
     }
 }
 
+// L, P and U as callers pass them.
 template <Element T>
 struct PivotedFactors {
     Index n;

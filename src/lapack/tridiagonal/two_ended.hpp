@@ -17,6 +17,7 @@
 
 namespace vtr::lapack {
 
+// The three diagonals, before or after the factorization.
 template <class T>
 struct TwoEndedMatrix {
     Index n;
@@ -95,6 +96,7 @@ private:
 
     VTR_INLINE Multiplier<T> reciprocal(Index i) const { return Coefficients<T>{a_.diagonal, conjugated}[i]; }
 
+    // The factor of the neighbour in a step across this link.
     template <Heading H>
     VTR_INLINE Multiplier<T> coupling(Index link) const {
         return Coefficients<T>{is_scaled(H) ? a_.upper : a_.lower, conjugated}[link];
@@ -152,6 +154,7 @@ void solve_from_both_ends(Op op, const TwoEndedMatrix<const T>& factors, Index c
     const bool has_few_left_over = columns % 8 <= 3;
     const End first_in_leftovers = has_few_left_over && factors.has_extra_top_step() ? End::bottom : End::top;
     for_each_strip(columns, b, [&]<int Width>(Strip<T, Width> strip) {
+        // Those three columns are exactly the strips of widths 2 and 1.
         solve_strip_from_both_ends<Op::none>(factors, strip, Width < 4 ? first_in_leftovers : End::top);
     });
 }
