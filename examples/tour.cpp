@@ -172,6 +172,42 @@ void sparse_product() {
     report("CSR: second differences, 100,000 rows", std::ranges::count(y, 2) == n, time, 6 * n);
 }
 
+// The second differences of the squares, from three stored diagonals.
+void product_by_diagonals() {
+    const vtr_int m = 100'000, k = m + 2, count = 3, distances[] = {0, 1, 2};
+    std::vector<double> values(count * m, 1), x(k), y(m);
+    std::fill_n(values.begin() + m, m, -2);
+    for (vtr_int j = 0; j < k; ++j) x[j] = j * j;
+    const double alpha = 1;
+    const double time = seconds([&] {
+        std::ranges::fill(y, 0);
+        vtr_spblas_ddia1ng__f__mvout_par(nullptr, nullptr, &m, &k, &alpha, values.data(), &m, distances,
+                                         &count, x.data(), y.data());
+    });
+    report("DIA: second differences, 100,000 rows", std::ranges::count(y, 2) == m, time, 6 * m);
+}
+
+// Each block row has three neighbouring blocks of order 4.
+void product_by_blocks() {
+    const vtr_int m = 2000, order = 4, per_row = 3, first = 1;
+    const auto values = random_integers<double>(m * per_row * order * order);
+    const auto x = random_integers<double>((m + per_row) * order);
+    std::vector<vtr_int> columns, rows = {0};
+    std::vector<double> y(m * order), expected(m * order);
+    for (vtr_int i = 0; i < m; ++i) {
+        columns.insert(columns.end(), {i + 1, i + 2, i + 3});
+        rows.push_back(columns.size());
+        for (vtr_int e = 0; e < per_row * order * order; ++e) {
+            expected[i * order + e % order] += values[rows[i] * order * order + e] * x[i * order + e / order];
+        }
+    }
+    const double time = seconds([&] {
+        vtr_spblas_dbsr1ng__f__gemvout_par(&first, &m, &m, &order, nullptr, values.data(), columns.data(),
+                                           rows.data(), rows.data() + 1, x.data(), y.data());
+    });
+    report("BSR: 6000 blocks of order 4 times a vector", y == expected, time, 2 * values.size());
+}
+
 // A is tridiagonal with the rows (1, 4, 1), and B is formed from a known solution.
 void tridiagonal_systems() {
     const vtr_int n = 250, columns = 32;
@@ -245,6 +281,8 @@ int main() {
     transposition();
     product_in_extra_precision();
     sparse_product();
+    product_by_diagonals();
+    product_by_blocks();
     convolution();
     million_digits();
     return all_right ? 0 : 1;

@@ -58,7 +58,7 @@ struct BsrCall {
 template <Element T, class I>
 void bsr_product(const BsrCall<T, I>& call);
 
-// The same for the main diagonal of A.
+// What it calls for type d.
 template <Element T, class I>
 void bsr_diagonal_product(const BsrCall<T, I>& call);
 

@@ -1,5 +1,5 @@
 // y := A x in BSR with base 1. An element is summed from zero, block by block and column by column.
-#include "spblas/bsr/blocks.hpp"
+#include "spblas/bsr/parts.hpp"
 #include "spblas/types.hpp"
 
 namespace vtr::sparse {

@@ -57,8 +57,9 @@ void bsr_divide_by_diagonal(const BsrCall<T, I>& call) {
     if (call.is_empty()) return;
     with_block_layout(call.base, [&](auto layout) {
         const Bsr a(call, layout, Index{load(call.lb)});
-        for_each_column_group(call.dense_operands(),
-                              [&](auto, auto y) { divide_by_main_diagonal(a, call.block_rows().size(), y); });
+        for_each_column_group(call.dense_operands(), [&](auto /*no B*/, auto y) {
+            divide_by_main_diagonal(a, call.block_rows().size(), y);
+        });
     });
 }
 

@@ -1,28 +1,32 @@
 // C += alpha op(A) B in BSR, for all types of matrix but the diagonal one. One walk takes the blocks in the
-// order in which they are stored: those off the diagonal by their row and column parts (blocks.hpp), those on
-// it by their triangle. An element takes the terms of a block by ascending index, and where alpha enters a
-// term is part of the interface. Each precision has a file of its own that instantiates this, so that the
-// four compile side by side.
+// order in which they are stored: those off the block diagonal by their row and column parts (parts.hpp),
+// those on it by their triangle (diagonal_blocks.hpp). Which arithmetic a call gets, and so how it rounds, is
+// part of the interface.
+//
+// Each precision has a file of its own that instantiates this, so that the four compile side by side.
 #pragma once
 
 #include <tuple>
 
-#include "spblas/bsr/blocks.hpp"
+#include "spblas/bsr/diagonal_blocks.hpp"
 #include "spblas/types.hpp"
 
 namespace vtr::sparse {
 namespace bsr {
 
-// The order in which one column sums the column part of a block, starting from the element of y.
+// The order in which a product with one column sums the column part of a block, starting from the element of
+// y.
+// clang-format off
 template <Element T>
-using ColumnSumInLanes =
-    std::tuple_element_t<precision_index<T>, std::tuple<SumRule<8, fold::Halves>,                        // s
-                                                        SumRule<4, fold::Halves, Rest::after_fold, 8>,   // d
-                                                        SumRule<2, fold::InOrder, Rest::after_fold, 4>,  // c
-                                                        RunningSum>>;                                    // z
+using ColumnSumInLanes = std::tuple_element_t<precision_index<T>, std::tuple<
+    SumRule<8, fold::Halves>,                        // s
+    SumRule<4, fold::Halves, Rest::after_fold, 8>,   // d
+    SumRule<2, fold::InOrder, Rest::after_fold, 4>,  // c
+    RunningSum>>;                                    // z
+// clang-format on
 
-// The three kinds of arithmetic: the terms of the row part, those of the column part, and the order of its
-// sums.
+// There are three kinds of arithmetic. Each names the terms of the row part, those of the column part, and
+// the order in which the latter are summed.
 template <Element T>
 struct SeveralColumns {
     using RowTerm = term::AlphaWithEntry<T>;
@@ -85,96 +89,48 @@ private:
     bool is_inside_triangle(Index i, Index j) const { return kind_.uplo == Uplo::lower ? j < i : j > i; }
     bool is_mirrored() const { return kind_.type == Type::symmetric || kind_.type == Type::antisymmetric; }
 
-    // If there are both parts, they write to different segments, so all row parts may come first.
+    // The row parts and the column parts write to different segments, so all of the former may come first.
     void add_whole_blocks(Index i, Interval positions) const {
-        if (kind_.op == Op::none) add_row_parts(a_, positions, x_, a_.segment(y_, i), row_term_);
-        if (kind_.op == Op::none && !is_mirrored()) return;
-
-        const Source x_i = a_.segment(x_, i);
-        for (Index p = positions.first; p < positions.end; ++p) {
-            const Target y_j = a_.segment(y_, a_.column(p));
-            if constexpr (Arithmetic::ColumnSum::lanes > 1) {
-                if (a_.order >= Arithmetic::ColumnSum::step) {
-                    add_column_part_in_lanes(a_.block(p), x_i.data, y_j.data);
-                    continue;
-                }
-            }
-            add_column_part(a_.block(p), x_i, y_j, column_term_);
-        }
+        const bool transposed = kind_.op != Op::none;
+        if (!transposed) add_row_parts(a_, positions, x_, a_.segment(y_, i), row_term_);
+        if (transposed || is_mirrored()) add_column_parts(positions, a_.segment(x_, i));
     }
 
-    void add_column_part_in_lanes(StoredBlock block, const T* x_i, T* y_j) const {
-        for (Index c = 0; c < block.order; ++c) {
-            const auto terms = [&](auto at) {
-                return column_term_.entry(at.load(block.column(c))) * column_term_.element(at.load(x_i));
-            };
-            store(y_j + c, ordered_sum<T, typename Arithmetic::ColumnSum>(block.order, terms, load(y_j + c)));
+    void add_column_parts(Interval positions, Source x_i) const {
+        using Rule = typename Arithmetic::ColumnSum;
+        // In a block that is too small to fill the lanes, the rule gives a running sum.
+        const bool in_lanes = Rule::lanes > 1 && a_.order >= Rule::step;
+        for (Index p = positions.first; p < positions.end; ++p) {
+            const Target y_j = a_.segment(y_, a_.column(p));
+            if (in_lanes) {
+                add_column_part_in_lanes<Rule>(a_.block(p), x_i.data, y_j.data, column_term_);
+            } else {
+                add_column_part(a_.block(p), x_i, y_j, column_term_);
+            }
         }
     }
 
     void add_diagonal_block(StoredBlock block, Source x, Target y) const {
         if (kind_.diagonal == DiagonalBlock::left_out) return;
         if constexpr (term::sums_first<typename Arithmetic::RowTerm>) {
-            add_completed_block(block, x, y);
+            with_constant<Uplo::lower, Uplo::upper>(
+                kind_.uplo, [&](auto half) { add_completed_block<half>(block, row_term_, x, y); });
+        } else if (is_mirrored()) {
+            // It goes along the stored lines, and those of a column-major block are the rows of its
+            // transpose.
+            if constexpr (AnyBsr::layout == BlockLayout::by_rows) {
+                add_mirrored_triangle(block, kind_.type, kind_.uplo, row_term_, column_term_, x, y);
+            } else {
+                add_mirrored_triangle(block.transposed(), kind_.type, opposite(kind_.uplo), column_term_,
+                                      row_term_, x, y);
+            }
         } else if (kind_.diagonal == DiagonalBlock::identity) {
             add_identity(block.order, row_term_.alpha, x, y);
-        } else if (!is_mirrored()) {
-            if (kind_.op == Op::none) {
-                add_triangle(block, kind_.uplo, row_term_, x, y);
-            } else {
-                add_triangle(block.transposed(), other(kind_.uplo), column_term_, x, y);
-            }
-        } else if constexpr (AnyBsr::layout == BlockLayout::by_rows) {
-            add_mirrored_triangle(block, kind_.uplo, row_term_, column_term_, x, y);
+        } else if (kind_.op == Op::none) {
+            add_triangle(block, kind_.uplo, row_term_, x, y);
         } else {
-            add_mirrored_triangle(block.transposed(), other(kind_.uplo), column_term_, row_term_, x, y);
+            add_triangle(block.transposed(), opposite(kind_.uplo), column_term_, x, y);
         }
-    }
-
-    template <class AnyBlock, class Term>
-    static void add_triangle(AnyBlock block, Uplo uplo, Term term, Source x, Target y) {
-        for_each_index(block.order, [&](Index r) {
-            const Interval columns = uplo == Uplo::lower ? Interval{0, r + 1} : Interval{r, block.order};
-            auto sum = y[r];
-            for (Index c = columns.first; c < columns.end; ++c)
-                sum += term.element(x[c]) * term.entry(block(r, c));
-            y.set(r, sum);
-        });
-    }
-
-    // Goes along the stored lines, which are the rows of `lines`. An entry makes both its updates at once,
-    // and the diagonal entry of a line comes last.
-    template <class AnyBlock, class Along, class Across>
-    void add_mirrored_triangle(AnyBlock lines, Uplo uplo, Along along, Across across, Source x,
-                               Target y) const {
-        for_each_index(lines.order, [&](Index r) {
-            const Interval columns = beside_diagonal(uplo, r, lines.order);
-            const auto x_r = across.element(x[r]);
-            auto sum = y[r];
-            for (Index c = columns.first; c < columns.end; ++c) {
-                y.add(c, x_r * across.entry(lines(r, c)));
-                sum += x[c] * along.entry(lines(r, c));
-            }
-            if (kind_.type == Type::symmetric) sum += x[r] * along.entry(lines(r, r));
-            y.set(r, sum);
-        });
-    }
-
-    // A symmetric diagonal block as a whole one: what lies outside its triangle is read from the mirror
-    // image.
-    void add_completed_block(StoredBlock block, Source x, Target y) const {
-        with_constant<Uplo::lower, Uplo::upper>(kind_.uplo, [&](auto uplo) {
-            constexpr int order = decltype(block.order)::value;
-            T entries[order * order];
-            const Block<T, BlockLayout::by_columns, Constant<order>> whole{entries, {}};
-            unroll<order * order>([&](int k) {
-                const int r = k % order, c = k / order;
-                const bool is_stored = uplo == Uplo::lower ? r >= c : r <= c;
-                entries[k] = load(is_stored ? block.at(r, c) : block.at(c, r));
-            });
-            const SegmentRows<T, L, order> rows{0};
-            rows.store(y, add_block(rows.load(y), rows, whole, x, row_term_));
-        });
     }
 
     AnyBsr a_;
@@ -195,23 +151,21 @@ VTR_KERNEL void add_product(const AnyBsr& a, BlockKind kind, Interval rows, T al
 // Treats each column of B and C as a vector.
 template <class Arithmetic, Element T, class I, class AnyBsr>
 void multiply_column_by_column(const BsrCall<T, I>& call, const AnyBsr& a, const DenseOperands<T>& dense) {
-    for_each_lot_of_rows(
-        call.block_rows(), Direction::forward, a.order, dense.columns.size(), [&](Interval rows) {
-            for (Index j = dense.columns.first; j < dense.columns.end; ++j) {
-                add_product<Arithmetic>(a, call.kind, rows, load(call.alpha), as_column(dense.column_of_b(j)),
-                                        as_column(dense.column_of_c(j)));
-            }
-        });
+    for_each_row_group(call, Direction::forward, [&](Interval rows) {
+        for (Index j = dense.columns.first; j < dense.columns.end; ++j) {
+            add_product<Arithmetic>(a, call.kind, rows, load(call.alpha), as_column(dense.column_of_b(j)),
+                                    as_column(dense.column_of_c(j)));
+        }
+    });
 }
 
 template <Element T, class I, class AnyBsr>
 void multiply_columns_together(const BsrCall<T, I>& call, const AnyBsr& a, const DenseOperands<T>& dense) {
-    for_each_lot_of_rows(call.block_rows(), Direction::forward, a.order, dense.columns.size(),
-                         [&](Interval rows) {
-                             for_each_column_group(dense, [&](auto x, auto y) {
-                                 add_product<SeveralColumns<T>>(a, call.kind, rows, load(call.alpha), x, y);
-                             });
-                         });
+    for_each_row_group(call, Direction::forward, [&](Interval rows) {
+        for_each_column_group(dense, [&](auto x, auto y) {
+            add_product<SeveralColumns<T>>(a, call.kind, rows, load(call.alpha), x, y);
+        });
+    });
 }
 
 // Only the symmetric product with a vector has a range. It sums first for the orders 2 to 4, the general one
@@ -225,6 +179,7 @@ bool sums_blocks_first(const BsrCall<T, I>& call, Index order) {
 template <Element T, class I, BlockLayout Stored>
 void multiply(const BsrCall<T, I>& call, Constant<Stored> layout, const DenseOperands<T>& dense) {
     const Index order = load(call.lb);
+    // The general product of base 1 gives each of its columns the bits of a product with one.
     const bool column_by_column =
         dense.columns.size() == 1 || (call.kind.type == Type::general && call.base == 1);
     if (!column_by_column) {

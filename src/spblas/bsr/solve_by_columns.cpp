@@ -12,7 +12,7 @@ template <Uplo Half, class AnyBlock, Element T, Layout L>
 void solve_block_by_columns(AnyBlock block, DenseColumns<T, L> y) {
     for_each_index(block.order, [&](Index step) {
         const Index c = index_at(step, {0, block.order}, Half);
-        const Interval unsolved = beside_diagonal(other(Half), c, block.order);
+        const Interval unsolved = beside_diagonal(opposite(Half), c, block.order);
         const auto solution = y[c] / load(block.at(c, c));
         y.set(c, solution);
         for (Index r = unsolved.first; r < unsolved.end; ++r) y.subtract(r, solution * block(r, c));

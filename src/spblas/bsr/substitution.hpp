@@ -2,7 +2,7 @@
 // and the choice of a kernel. A *line* is a block row of the one format or a block column of the other.
 #pragma once
 
-#include "spblas/bsr/blocks.hpp"
+#include "spblas/bsr/parts.hpp"
 
 namespace vtr::sparse {
 
@@ -50,31 +50,32 @@ template <Element T, Layout L>
     for (Index r = 0; r < order; ++r) y.set(r, y[r] / zero<T>);
 }
 
-// solve(Constant<triangle>, matrix, some lines, some columns), until all lines are solved in all columns.
+// solve(matrix, dense columns) for all columns of a call.
+template <Element T, class I, class Solve>
+void for_all_columns(const BsrCall<T, I>& call, Solve solve) {
+    const DenseOperands<T> dense = call.dense_operands();
+    const Index order = load(call.lb);
+    if (dense.row_major) {
+        const Bsr a(call, Constant<BlockLayout::by_rows>{}, order);
+        for_each_column_group(dense, [&](auto /*no B*/, auto y) { solve(a, y); });
+        return;
+    }
+    with_block_layout(call.base, [&](auto layout) {
+        with_order<1, 2, 3, 4>(order, [&](auto any_order) {
+            const Bsr a(call, layout, any_order);
+            for (Index j = 0; j < dense.columns.end; ++j) solve(a, as_column(dense.column_of_c(j)));
+        });
+    });
+}
+
+// solve(Constant<triangle>, matrix, some lines, dense columns), until all lines are solved in all columns.
 template <Element T, class I, class Solve>
 void substitute(const BsrCall<T, I>& call, Solve solve) {
     if (call.is_empty()) return;
-    const DenseOperands<T> dense = call.dense_operands();
-    const Index order = load(call.lb);
-    const auto solve_lines = [&](auto half, Interval lines) {
-        if (dense.row_major) {
-            const Bsr a(call, Constant<BlockLayout::by_rows>{}, order);
-            for_each_column_group(dense, [&]<Layout L>(auto, DenseColumns<T, L> y) {
-                if constexpr (L != Layout::single) solve(half, a, lines, y);
-            });
-            return;
-        }
-        with_block_layout(call.base, [&](auto layout) {
-            with_order<1, 2, 3, 4>(order, [&](auto any_order) {
-                const Bsr a(call, layout, any_order);
-                for (Index j = 0; j < dense.columns.end; ++j)
-                    solve(half, a, lines, as_column(dense.column_of_c(j)));
-            });
-        });
-    };
     with_constant<Uplo::lower, Uplo::upper>(call.kind.uplo, [&](auto half) {
-        for_each_lot_of_rows(call.block_rows(), direction_of(half), order, dense.columns.size(),
-                             [&](Interval lines) { solve_lines(half, lines); });
+        for_each_row_group(call, direction_of(half), [&](Interval lines) {
+            for_all_columns(call, [&](const auto& a, auto y) { solve(half, a, lines, y); });
+        });
     });
 }
 
