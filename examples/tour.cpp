@@ -2,6 +2,7 @@
 // plain loop and times it.
 #include <vtr/blas.h>
 #include <vtr/conv.h>
+#include <vtr/dft.h>
 #include <vtr/gmp.h>
 #include <vtr/lapack.h>
 #include <vtr/spblas.h>
@@ -12,6 +13,7 @@
 #include <chrono>
 #include <complex>
 #include <cstdio>
+#include <numbers>
 #include <numeric>
 #include <random>
 #include <string>
@@ -249,6 +251,38 @@ void convolution() {
     report("convolution: 100,000 samples with 1000 taps", right, time);
 }
 
+// One frequency is checked by its defining sum.
+void spectrum_of_an_image() {
+    const vtr_int width = 640, height = 480, lengths[] = {width, height};
+    auto image = random_integers<vtr_complex_double>(width * height);
+    auto spectrum = image;
+    vtr_dft_node* node = nullptr;
+    vtr_dft_status status = vtr_dft_dfti_create_dcmd(&node, 2, lengths);
+    double time = 0;
+    if (status == VTR_DFT_SUCCESS) {
+        node->placement = VTR_DFT_OUT_OF_PLACE;
+        node->methods->set_scale(node, 1.0 / (width * height), VTR_DFT_FORWARD);
+        status = node->methods->commit(node);
+        if (status == VTR_DFT_SUCCESS) {
+            time = seconds([&] {
+                status = node->forward_compute(node, image.data(), spectrum.data(), nullptr, nullptr);
+            });
+        }
+        node->destroy(node);
+    }
+
+    const vtr_int across = 17, down = 5;
+    Exact mean = 0;
+    for (vtr_int p = 0; p < width * height; ++p) {
+        const long double turns = 1.0L * across * (p % width) / width + 1.0L * down * (p / width) / height;
+        mean += exact(image[p]) * std::polar(1.0L / (width * height), -2 * std::numbers::pi * turns);
+    }
+    const bool right =
+        status == VTR_DFT_SUCCESS && std::abs(exact(spectrum[across + down * width]) - mean) < 1e-14;
+    report("Fourier transform of a 640 x 480 complex image", right, time,
+           5 * width * height * std::log2(width * height));
+}
+
 // The last digits are checked by doubling in machine integers.
 void million_digits() {
     const uint32_t exponent = 3'321'928;
@@ -283,6 +317,7 @@ int main() {
     sparse_product();
     product_by_diagonals();
     product_by_blocks();
+    spectrum_of_an_image();
     convolution();
     million_digits();
     return all_right ? 0 : 1;

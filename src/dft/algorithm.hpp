@@ -55,5 +55,7 @@ struct Algorithms {
     static const Algorithm complex_cube, real_cube;
     static const Algorithm long_real_line;
 };
+extern template struct Algorithms<float>;
+extern template struct Algorithms<double>;
 
 }  // namespace vtr::dft

@@ -77,8 +77,9 @@ struct Array {
         if (strides != Strides::dense) return stride_of(record, strides) * Index(elements);
         if (record == head) return Index(elements);
         Index reals = 2 * head->first_half_length;
-        for (const Node* before = head->next_dimension; before != record; before = before->next_dimension)
+        for (const Node* before = head->next_dimension; before != record; before = before->next_dimension) {
             reals *= before->first_length;
+        }
         return reals;
     }
 

@@ -64,8 +64,9 @@ Status set_value(Node* node, Index code, Index value) {
         return set_choice(node, &Node::real_storage, value,
                           {.accepted = {VTR_DFT_SEPARATE_PARTS}, .unsupported = {reals_as_complex}});
     case parameter::conjugate_even_storage:
-        if (value == VTR_DFT_INTERLEAVED)
+        if (value == VTR_DFT_INTERLEAVED) {
             set_on_every_record(node, &Node::packed_format, VTR_DFT_COMPLEX_FORMAT);
+        }
         return set_choice(node, &Node::conjugate_even_storage, value,
                           {.accepted = {VTR_DFT_INTERLEAVED, VTR_DFT_PACKED_REALS},
                            .unsupported = {reals_as_complex, VTR_DFT_SEPARATE_PARTS}});

@@ -38,8 +38,9 @@ private:
         if (node->flags & calls_line) return call_line(node, in, out, node->workspace);
         if (node->flags & calls_plane_driver) return call_plane_driver(node, in, out);
         if (node->user_threads > 1) return compute_in_own_share(node, in, out);
-        if (node->thread_count == 1 || has_separate_parts(node))
+        if (node->thread_count == 1 || has_separate_parts(node)) {
             return call_driver(node, in, out, node->workspace);
+        }
         return call_program(node, in, out);
     }
 
@@ -105,9 +106,9 @@ private:
         const CoreComputes& computes = Of == Domain::real ? of_real_data : all.complex_data;
         constexpr bool forward = Way == Direction::forward;
         Node* block = node;
-        if (!is_in_place(node))
-            return (forward ? computes.forward_out : computes.backward_out)(&block, in, out);
+        const CoreFunction& out_of_place = forward ? computes.forward_out : computes.backward_out;
         const CoreFunction& in_place = forward ? computes.forward : computes.backward;
+        if (!is_in_place(node)) return out_of_place(&block, in, out);
         return has_two_sides ? in_place(&block, in, out) : in_place(&block, out);
     }
 
@@ -120,8 +121,8 @@ private:
         const Index bytes = node->first_length * sizeof(Complex<R>);
         const bool copies_input = !is_aligned(in) && in != out;
         const bool copies_output = !is_aligned(out);
-        const WorkBuffer<std::byte> input_copy(copies_input ? bytes : 0),
-            output_copy(copies_output ? bytes : 0);
+        const WorkBuffer<std::byte> input_copy(copies_input ? bytes : 0);
+        const WorkBuffer<std::byte> output_copy(copies_output ? bytes : 0);
         if ((copies_input && !input_copy) || (copies_output && !output_copy)) return VTR_DFT_OUT_OF_MEMORY;
 
         void* aligned_out = copies_output ? std::memcpy(output_copy.data(), out, bytes) : out;

@@ -12,8 +12,9 @@ constexpr Index small_problem = 1024;
 template <RealElement R, std::invocable<Array<R>, Array<R>> Body>
 Status for_each_transform(const Array<R>& in, const Array<R>& out, Index count, Body body) {
     for (Index t = 0; t < count; ++t) {
-        if (const Status status = body(in.shifted(t * in.distance()), out.shifted(t * out.distance())))
+        if (const Status status = body(in.shifted(t * in.distance()), out.shifted(t * out.distance()))) {
             return status;
+        }
     }
     return VTR_DFT_SUCCESS;
 }
@@ -142,8 +143,9 @@ private:
             return passes_.rows(batch_as_plane(in), batch_as_plane(out),
                                 {input_row_reals(), output_row_reals()}, count, line, head_);
         }
-        if (direction_ == Direction::backward && head_->working_rank > 2)
+        if (direction_ == Direction::backward && head_->working_rank > 2) {
             return backward_from_rank_3(in, out, count);
+        }
         return for_each_transform(in, out, count, [&](Array<R> from, Array<R> to) {
             if (const Status status = planes_directly(from, to)) return status;
             return passes_.dimensions_from(2, direction_, to, to);
@@ -191,7 +193,8 @@ Status Drivers<R>::complex_batch(const Node* head, Direction direction, const Ba
     Passes<R> passes(head, call.work);
 
     // Transforms that are woven into each other make the best neighbours in every pass.
-    const bool is_woven = call.count > 1 && std::abs(out.distance()) < std::abs(out.stride(head));
+    const bool is_woven =
+        call.count > 1 && out.distance() != 0 && std::abs(out.distance()) < std::abs(out.stride(head));
     if (head->working_rank == 1 || is_woven) return passes.dimensions_from(0, direction, in, out, call.count);
 
     const PlaneLines lines = own_plane_lines<R>(head, direction);
@@ -201,8 +204,9 @@ Status Drivers<R>::complex_batch(const Node* head, Direction direction, const Ba
     return for_each_transform(in, out, call.count, [&](Array<R> from, Array<R> to) {
         if (head->working_rank == 2) return transform_plane(from.first_plane(), to.first_plane());
         if (head->problem_size <= small_problem) return passes.dimensions_from(0, direction, from, to);
-        if (const Status status = passes.for_each_plane(from, to, whole_array, transform_plane))
+        if (const Status status = passes.for_each_plane(from, to, whole_array, transform_plane)) {
             return status;
+        }
         return passes.dimensions_from(2, direction, to, to);
     });
 }

@@ -91,8 +91,9 @@ Status column_step(Grid<R> from, Grid<R> to, Index m, Interval columns, LineCall
     const Axis axis{columns.size(), 2 * from.column_step, 2 * to.column_step};
     return LineRunner<R>().run(from.column(m), to.column(m), axis, [&](const void* in, void* out, Index j) {
         const Status status = child.compute(in, out, child.record, child.work);
-        if (status == VTR_DFT_SUCCESS)
+        if (status == VTR_DFT_SUCCESS) {
             twiddles.multiply(static_cast<Complex<R>*>(out), m, columns.first + j, direction);
+        }
         return status;
     });
 }
@@ -141,8 +142,9 @@ Status four_step_line(const void* in, void* out, const Node* record, void*) {
     };
     const Twiddles<R> twiddles{static_cast<const C*>(plan.twiddles), plan.half_size};
     if (const Status status =
-            column_step(source, between, m, {0, k}, call_of(plan.column_child), twiddles, Way))
+            column_step(source, between, m, {0, k}, call_of(plan.column_child), twiddles, Way)) {
         return status;
+    }
     return row_step(between, result, k, m, call_of(plan.row_child), scale);
 }
 

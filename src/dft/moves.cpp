@@ -73,12 +73,14 @@ template <Element T, Move Way, int Width>
 template <Element T, Move Way, int Width>
 Index transpose_strips(Block<T> array, Block<T> rows, Index length, Index count) {
     Index done = 0;
-    for (; done + Width <= count; done += Width)
+    for (; done + Width <= count; done += Width) {
         transpose_strip<T, Way, Width>(array.from(0, done), rows.from(0, done), length);
+    }
     if constexpr (Width > Vec<T>::lanes) {
-        if (done < count)
+        if (done < count) {
             done += transpose_strips<T, Way, Width / 2>(array.from(0, done), rows.from(0, done), length,
                                                         count - done);
+        }
     }
     return done;
 }
@@ -90,18 +92,21 @@ void transpose_block(Block<T> from, Block<T> to, Index length, Index count) {
     const Block<T> rows = Way == Move::gather ? to : from;
     const Index tiled_length = round_down(length, Vec<T>::lanes);
     const Index tiled_count = transpose_strips<T, Way, widest>(array, rows, tiled_length, count);
-    if (tiled_length < length)
+    if (tiled_length < length) {
         move_one_by_one(from.from(tiled_length, 0), to.from(tiled_length, 0), length - tiled_length,
                         tiled_count);
-    if (tiled_count < count)
+    }
+    if (tiled_count < count) {
         move_one_by_one(from.from(0, tiled_count), to.from(0, tiled_count), length, count - tiled_count);
+    }
 }
 
 template <Element T>
 void move_block(Block<T> from, Block<T> to, Index length, Index count) {
     if (from.has_contiguous_lines() && to.has_contiguous_lines()) {
-        for (Index line = 0; line < count; ++line)
+        for (Index line = 0; line < count; ++line) {
             std::memcpy(to.at(0, line), from.at(0, line), length * sizeof(T));
+        }
     } else if (count > 1 && from.has_adjacent_lines() && to.has_contiguous_lines()) {
         transpose_block<T, Move::gather>(from, to, length, count);
     } else if (count > 1 && from.has_contiguous_lines() && to.has_adjacent_lines()) {

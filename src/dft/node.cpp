@@ -75,8 +75,9 @@ constexpr Side output{&Node::output_offset, &vtr_dft_dimension::output_stride, &
 template <const Side& side>
 Status get_strides(const Node* node, Index* offset_and_strides) {
     offset_and_strides[0] = node->*side.offset;
-    for (int32_t d = 0; d < node->rank; ++d)
+    for (int32_t d = 0; d < node->rank; ++d) {
         offset_and_strides[d + 1] = node->user_dimensions.triples[d].*side.stride;
+    }
     return VTR_DFT_SUCCESS;
 }
 
@@ -84,8 +85,9 @@ template <const Side& side>
 Status set_strides(Node* node, const Index* offset_and_strides) {
     node->release(node);
     node->*side.offset = offset_and_strides[0];
-    for (int32_t d = 0; d < node->rank; ++d)
+    for (int32_t d = 0; d < node->rank; ++d) {
         node->user_dimensions.triples[d].*side.stride = offset_and_strides[d + 1];
+    }
     return VTR_DFT_SUCCESS;
 }
 

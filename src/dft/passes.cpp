@@ -62,8 +62,9 @@ Status Passes<R>::forward_plane(const Plane<R>& signal, const Plane<R>& spectrum
     const fft::Spectrum row = stored_spectrum(head_);
     const LineCompute row_line = in_precision<R>(head_->line).forward;
     if (!runner_.reserve(row_count(), head_->first_half_length)) return VTR_DFT_OUT_OF_MEMORY;
-    if (const Status status = rows(signal, spectrum, {row.n, row.size()}, row_count(), row_line, head_))
+    if (const Status status = rows(signal, spectrum, {row.n, row.size()}, row_count(), row_line, head_)) {
         return status;
+    }
     if (row_count() == 1) return VTR_DFT_SUCCESS;
 
     const Node* record = head_->next_dimension;
@@ -87,8 +88,9 @@ Status Passes<R>::forward_plane(const Plane<R>& signal, const Plane<R>& spectrum
 template <RealElement R>
 Status Passes<R>::backward_real_line(const Line<R>& spectrum, const Line<R>& signal, const Node* record) {
     const LineCompute line = in_precision<R>(record->line).backward;
-    if (!line || !reads_compact_spectrum(record))
+    if (!line || !reads_compact_spectrum(record)) {
         return runner_.run(spectrum, signal, once, LineCall{line, record, work_});
+    }
     return runner_.run(spectrum, signal, once, [&](const void* in, void* out, Index) {
         compact_spectrum(record->first_length, static_cast<const R*>(in), static_cast<R*>(out));
         return line(out, out, record, work_);

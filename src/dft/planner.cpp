@@ -19,10 +19,10 @@ struct KernelLimits {
     Index higher_rank[2];  // any other dimension, dimension 1
 };
 // clang-format off
-constexpr KernelLimits in_place_on_one_thread      = {1024, {512, 256}, {512, 256}};
-constexpr KernelLimits out_of_place_on_one_thread  = {1024, {256, 256}, { 32,  64}};
-constexpr KernelLimits in_place_on_several_threads = { 128, { 64,  64}, { 32,  64}};
-constexpr KernelLimits out_of_place_on_several     = { 128, {128, 128}, { 32,  64}};
+constexpr KernelLimits in_place_on_one_thread          = {1024, {512, 256}, {512, 256}};
+constexpr KernelLimits out_of_place_on_one_thread      = {1024, {256, 256}, { 32,  64}};
+constexpr KernelLimits in_place_on_several_threads     = { 128, { 64,  64}, { 32,  64}};
+constexpr KernelLimits out_of_place_on_several_threads = { 128, {128, 128}, { 32,  64}};
 // clang-format on
 
 constexpr Index longest_single_complex_kernel = 4;
@@ -35,7 +35,7 @@ Index longest_complex_kernel(const Node* head, const Node* record) {
     if (std::same_as<R, float>) return longest_single_complex_kernel;
     const KernelLimits& on_one = is_in_place(head) ? in_place_on_one_thread : out_of_place_on_one_thread;
     const KernelLimits& on_several =
-        is_in_place(head) ? in_place_on_several_threads : out_of_place_on_several;
+        is_in_place(head) ? in_place_on_several_threads : out_of_place_on_several_threads;
     const KernelLimits& limits = head->thread_count > 1 || head->user_threads > 1 ? on_several : on_one;
     if (head->working_rank == 1) return limits.rank_1;
     const int place = record->dim_index == 1 ? 1 : 0;
@@ -46,28 +46,29 @@ bool suits_power_of_two_kernel(const Node* head, Index n, Index longest) {
     return std::has_single_bit(uint64_t(n)) && 2 <= n && n <= longest && has_unit_strides(head);
 }
 
-// The four-step method or else Bluestein's. If neither is wanted or to be had, the record is left to the
-// other plans, and the answer is the status that should be reported if those fail too.
-template <RealElement R>
-Status plan_very_long_line(Node* head) {
-    const bool is_plain_line =
-        head->working_rank == 1 && head->ordering == VTR_DFT_ORDERED && has_unit_strides(head);
-    const bool is_beyond_limits = !is_within_spec_limits<R>(head->first_length);
-    if (!is_plain_line || !(is_beyond_limits || head->four_step_request == 1)) return VTR_DFT_TOO_LONG;
+// Only such a line can take the four-step method or Bluestein's.
+bool is_ordered_contiguous_line(const Node* head) {
+    return head->working_rank == 1 && head->ordering == VTR_DFT_ORDERED && has_unit_strides(head);
+}
 
-    Status status = VTR_DFT_NO_SPLIT;
-    if (head->length_order >= shortest_four_step_order) status = make_four_step_plan<R>(head);
-    if (status == VTR_DFT_SUCCESS) {
-        install_four_step_lines<R>(head);
-        // It takes its own memory, so no caller needs a share of the workspace.
-        if (head->transform_count == 1) head->flags |= calls_line;
-        return status;
-    }
-    if (is_beyond_limits && !std::has_single_bit(uint64_t(head->first_length))) {
-        const Status second_try = make_bluestein_plan<R>(head);
-        if (second_try != VTR_DFT_TOO_LONG) return second_try;
-    }
-    return status == VTR_DFT_OUT_OF_MEMORY ? status : VTR_DFT_TOO_LONG;
+template <RealElement R>
+Status plan_four_steps(Node* head) {
+    if (head->length_order < shortest_four_step_order) return VTR_DFT_NO_SPLIT;
+    if (const Status status = make_four_step_plan<R>(head)) return status;
+    install_four_step_lines<R>(head);
+    // It takes its own memory, so no caller needs a share of the workspace.
+    if (head->transform_count == 1) head->flags |= calls_line;
+    return VTR_DFT_SUCCESS;
+}
+
+// The four-step method if the length has factors, and else Bluestein's.
+template <RealElement R>
+Status plan_beyond_spec_limits(Node* head) {
+    if (!is_ordered_contiguous_line(head)) return VTR_DFT_TOO_LONG;
+    const Status four_steps = plan_four_steps<R>(head);
+    if (four_steps == VTR_DFT_SUCCESS || std::has_single_bit(uint64_t(head->first_length))) return four_steps;
+    const Status bluestein = make_bluestein_plan<R>(head);
+    return bluestein == VTR_DFT_TOO_LONG && four_steps == VTR_DFT_OUT_OF_MEMORY ? four_steps : bluestein;
 }
 
 template <RealElement R>
@@ -76,8 +77,10 @@ Status plan_complex_record(Node* head, Node* record) {
     if (has_separate_parts(head)) return GeneralPlan<R, Data::split>::make(record);
 
     const Index n = record->first_length;
-    const Status very_long_status = plan_very_long_line<R>(head);
-    if (very_long_status == VTR_DFT_SUCCESS || !is_within_spec_limits<R>(n)) return very_long_status;
+    if (!is_within_spec_limits<R>(n)) return plan_beyond_spec_limits<R>(head);
+    // A request that cannot be met leaves the line to the usual plans.
+    const bool wants_four_steps = head->four_step_request == 1 && is_ordered_contiguous_line(head);
+    if (wants_four_steps && plan_four_steps<R>(head) == VTR_DFT_SUCCESS) return VTR_DFT_SUCCESS;
 
     if (suits_power_of_two_kernel(head, n, longest_complex_kernel<R>(head, record))) {
         return install_complex_power_of_two_kernels<R>(record);
@@ -110,8 +113,9 @@ bool are_two_to_one(Index a, Index b) { return a == 2 * __int128_t(b) || b == 2 
 // Whether the drivers can compute what the settings describe.
 Status check_settings(const Node* head) {
     if (head->working_transforms.count > 1) return VTR_DFT_UNSUPPORTED;
-    if (has_separate_parts(head) && (head->working_rank > 1 || head->ordering != VTR_DFT_ORDERED))
+    if (has_separate_parts(head) && (head->working_rank > 1 || head->ordering != VTR_DFT_ORDERED)) {
         return VTR_DFT_UNSUPPORTED;
+    }
     if (!is_real(head)) return VTR_DFT_SUCCESS;
 
     if (!has_interleaved_spectrum(head)) {

@@ -53,8 +53,9 @@ void set_spec_entry(Node* record, Layout layout) {
 template <RealElement R, Direction Way>
 Status real_line(const R* in, R* out, const Node* record, void* work) {
     const auto entry = reinterpret_cast<RealSpecEntry<R>>(in_direction<R>(record->spec_entries, Way));
-    if (const fft::Status status = entry(in, out, spec_of<R, Data::real>(record), work))
+    if (const fft::Status status = entry(in, out, spec_of<R, Data::real>(record), work)) {
         return status_from(status);
+    }
 
     const Index n = record->first_length;
     const bool is_ccs = spectrum_layout(record) == Layout::ccs;
@@ -160,8 +161,9 @@ Status make_bluestein_plan(Node* record) {
     if (record->first_length >= Index{1} << 29) return VTR_DFT_TOO_LONG;
     auto transform = allocate_object<fft::ComplexTransform<R>>();
     if (!transform) return VTR_DFT_OUT_OF_MEMORY;
-    if (const fft::Status status = transform->prepare_as_convolution(record->first_length))
+    if (const fft::Status status = transform->prepare_as_convolution(record->first_length)) {
         return status_from(status);
+    }
 
     if (record->bluestein_release) record->bluestein_release(record);
     record->bluestein_data = transform.release();

@@ -33,8 +33,9 @@ struct OwnedSpec {
     // For n below 2^31.
     Status create(Index n, fft::Scaling scaling = fft::FFT_SCALE_NONE) {
         fft::Spec* made = nullptr;
-        if (const fft::Status status = Specs<R, D>::create(&made, int32_t(n), scaling, 0))
+        if (const fft::Status status = Specs<R, D>::create(&made, int32_t(n), scaling, 0)) {
             return status_from(status);
+        }
         spec.reset(made);
         return status_from(Specs<R, D>::get_buffer_size(made, &work_bytes));
     }

@@ -52,8 +52,9 @@ std::optional<Direction> direction_of_own_line(LineCompute compute, Index n) {
     for (const Direction direction : {Direction::forward, Direction::backward}) {
         const int row = int(direction);
         if constexpr (std::same_as<R, double>) {
-            if (compute == dft_z_direct_table[row][n] || compute == dft_z_pow2_table[row][order])
+            if (compute == dft_z_direct_table[row][n] || compute == dft_z_pow2_table[row][order]) {
                 return direction;
+            }
         } else {
             if (compute == dft_c_pow2_table[row][order]) return direction;
         }

@@ -52,8 +52,9 @@ int32_t estimate_by_size(const Node* head, uint64_t bytes) {
 }
 
 int32_t estimate_by_cache(const Node* head, uint64_t bytes) {
-    if (head->transform_count <= 1)
+    if (head->transform_count <= 1) {
         return head->working_rank > 1 && head->problem_size < tiny_problem ? 1 : 0;
+    }
     vtr_cache_info cache{};
     vtr_serv_cache_info(&cache);
     const uint64_t limit = cache.known > 0 && cache.first_level_bytes > 0 ? cache.first_level_bytes : 8192;

@@ -49,8 +49,9 @@ void transform_array(std::vector<Wide>& values, const Indices& lengths) {
     Index stride = 1;
     for (const Index n : lengths) {
         std::vector<Wide> roots(n), line(n);
-        for (Index k = 0; k < n; ++k)
+        for (Index k = 0; k < n; ++k) {
             roots[k] = std::polar(1.0L, -2 * std::numbers::pi_v<long double> * k / n);
+        }
         for (Index first = 0; first < std::ssize(values); ++first) {
             if (first / stride % n != 0) continue;
             for (Index j = 0; j < n; ++j) line[j] = values[first + j * stride];
@@ -114,8 +115,9 @@ Side reals_in_rows_of(const Side& spectrum) {
 Case with_layout(Case c) {
     if (c.spectrum.strides.empty()) c.spectrum = dense_side(spectrum_extents(c));
     if (c.placement == VTR_DFT_IN_PLACE && c.form != Form::real_interleaved) c.signal = c.spectrum;
-    if (c.signal.strides.empty())
+    if (c.signal.strides.empty()) {
         c.signal = c.placement == VTR_DFT_IN_PLACE ? reals_in_rows_of(c.spectrum) : dense_side(c.lengths);
+    }
     return c;
 }
 
@@ -215,10 +217,12 @@ testing::AssertionResult check(const Case& c,
     const Arrays input_before = in;
 
     DataPointers data{in[0].data(), in_place ? nullptr : out[0].data()};
-    if (c.form == Form::separate_parts)
+    if (c.form == Form::separate_parts) {
         data = {in[0].data(), in[1].data(), data[1], in_place ? nullptr : out[1].data()};
-    if (const vtr_dft_status status = transform(data))
+    }
+    if (const vtr_dft_status status = transform(data)) {
         return testing::AssertionFailure() << "status " << status;
+    }
 
     const long double n = product(c.lengths);
     const long double factor = (forward ? 1 : n) * c.scale;

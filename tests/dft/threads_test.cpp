@@ -81,8 +81,9 @@ private:
 testing::AssertionResult computes_right_in_parallel(const Case& c) {
     const int regions_before = parallel_regions;
     auto result = computes_right(c);
-    if (result && parallel_regions == regions_before)
+    if (result && parallel_regions == regions_before) {
         return testing::AssertionFailure() << "no threads for " << c;
+    }
     return result;
 }
 
@@ -207,8 +208,9 @@ vtr_dft_status forward_out_of_place(const vtr_dft_node* node, const In* in, Z* o
 }
 
 vtr_dft_status complex_forward_in_place(const vtr_dft_node* node, Z* data) {
-    if (node->transform_count != 1)
+    if (node->transform_count != 1) {
         return vtr_dft_xzforward(node, data, node->transform_count, node->workspace);
+    }
     const vtr_dft_node *second = node->next_dimension, *last = last_record(node);
     const vtr_dft_line row_line = node->complex_line.d.forward, column_line = second->complex_line.d.forward;
     if (node->working_rank > 2) {
@@ -261,8 +263,9 @@ vtr_dft_status plane_to_reals(const vtr_dft_node* node, const Z* in, double* out
         std::vector<Z> column(n1);
         for (Index j = 0; j < n1; ++j) column[j] = in[c * (n0 / 2) * is0 + j * is1];
         if (const vtr_dft_status status =
-                second->complex_line.d.backward(column.data(), column.data(), second, node->workspace))
+                second->complex_line.d.backward(column.data(), column.data(), second, node->workspace)) {
             return status;
+        }
         for (Index j = 0; j < n1; ++j) out[c * os0 + j * os1] = column[j].re;
     }
     const vtr_dft_status columns_status =
@@ -350,30 +353,34 @@ vtr_dft_status vtr_dft_compute_forward_z_par(vtr_dft_node** block, void* data) {
 
 vtr_dft_status vtr_dft_compute_backward_zd_out_par(vtr_dft_node** block, const void* in, void* out) {
     const vtr_dft_node* node = *block;
-    if (node->transform_count != 1 || node->working_rank > 3)
+    if (node->transform_count != 1 || node->working_rank > 3) {
         return vtr_dft_xzdbackward_out(node, in, out, node->transform_count, node->workspace);
+    }
     const auto to_reals = node->working_rank == 2 ? plane_to_reals : volume_to_reals;
     return to_reals(node, static_cast<const Z*>(in), static_cast<double*>(out));
 }
 
 vtr_dft_status vtr_dft_compute_forward_d_par(vtr_dft_node** block, void* data) {
     const vtr_dft_node* node = *block;
-    if (!is_single_plane_in_pack_format(node))
+    if (!is_single_plane_in_pack_format(node)) {
         return vtr_dft_xdforward(node, data, node->transform_count, node->workspace);
+    }
     return packed_plane(node, Way::forward, static_cast<double*>(data), static_cast<double*>(data));
 }
 
 vtr_dft_status vtr_dft_compute_backward_d_par(vtr_dft_node** block, void* data) {
     const vtr_dft_node* node = *block;
-    if (!is_single_plane_in_pack_format(node))
+    if (!is_single_plane_in_pack_format(node)) {
         return vtr_dft_xdbackward(node, data, node->transform_count, node->workspace);
+    }
     return packed_plane(node, Way::backward, static_cast<double*>(data), static_cast<double*>(data));
 }
 
 vtr_dft_status vtr_dft_compute_backward_d_out_par(vtr_dft_node** block, const void* in, void* out) {
     const vtr_dft_node* node = *block;
-    if (!is_single_plane_in_pack_format(node))
+    if (!is_single_plane_in_pack_format(node)) {
         return vtr_dft_xdbackward_out(node, in, out, node->transform_count, node->workspace);
+    }
     return packed_plane(node, Way::backward, static_cast<const double*>(in), static_cast<double*>(out));
 }
 
@@ -389,8 +396,9 @@ TEST(ThreadsByComputeFunctions, ShareBatchesAndPasses) {
         cases.push_back({.lengths = lengths});
         cases.push_back({.lengths = lengths, .placement = in_place});
         cases.push_back({.lengths = lengths, .form = Form::real_interleaved});
-        if (lengths.size() <= 3)
+        if (lengths.size() <= 3) {
             cases.push_back({.lengths = lengths, .form = Form::real_interleaved, .way = Way::backward});
+        }
         if (lengths.size() > 2) continue;
         cases.push_back({.lengths = lengths, .form = Form::real_packed, .placement = in_place});
         cases.push_back(
@@ -412,8 +420,9 @@ TEST(ThreadsByComputeFunctions, OneLineGoesToTheThreadedCompute) {
     const vtr_dft_line negate = [](const void* in, void* out, const vtr_dft_node* record,
                                    void*) -> vtr_dft_status {
         if (!is_aligned(in) || !is_aligned(out)) return VTR_DFT_BAD_ARGUMENT;
-        for (Index j = 0; j < record->first_length; ++j)
+        for (Index j = 0; j < record->first_length; ++j) {
             static_cast<Z*>(out)[j] = -static_cast<const Z*>(in)[j];
+        }
         return VTR_DFT_SUCCESS;
     };
     for (const int32_t placement : both_placements) {
@@ -476,8 +485,9 @@ struct Steps {
         return share_out(plan.m, plan.row_child, [&](const Share& s) {
             C* first = rows + s.first * plan.row_stride;
             for (C* row = first; row < first + s.count * plan.row_stride; row += plan.row_stride) {
-                if (const vtr_dft_status status = line_of(plan.row_child)(row, row, plan.row_child, s.work))
+                if (const vtr_dft_status status = line_of(plan.row_child)(row, row, plan.row_child, s.work)) {
                     return status;
+                }
             }
             if constexpr (in_double) {
                 const auto step = scale == 1 ? vtr_dft_xz_4step_4 : vtr_dft_xz_4step_scale_4;
@@ -511,9 +521,10 @@ struct Steps {
 testing::AssertionResult steps_compute_right(const Case& c, const vtr_dft_node* node) {
     return computes_right(c, [&](const DataPointers& data) {
         void* out = c.placement == VTR_DFT_IN_PLACE ? data[0] : data[1];
-        if (c.precision == VTR_DFT_DOUBLE_PRECISION)
+        if (c.precision == VTR_DFT_DOUBLE_PRECISION) {
             return Steps<double>{node, c.way}.transform(static_cast<Z*>(data[0]), static_cast<Z*>(out),
                                                         c.scale);
+        }
         return Steps<float>{node, c.way}.transform(static_cast<Complex<float>*>(data[0]),
                                                    static_cast<Complex<float>*>(out), c.scale);
     });
@@ -555,8 +566,9 @@ TEST(ThreadsOfTheUser, TakeTurnsWithTheSharesOfOneNode) {
         on_threads(7, [&](int32_t) {
             EXPECT_TRUE(computes_right(c, [&](const DataPointers& data) {
                 vtr_dft_status status = VTR_DFT_SUCCESS;
-                for (int round = 0; round < 200 && status == VTR_DFT_SUCCESS; ++round)
+                for (int round = 0; round < 200 && status == VTR_DFT_SUCCESS; ++round) {
                     status = compute(node.get(), c.way, data);
+                }
                 return status;
             }));
             return VTR_DFT_SUCCESS;

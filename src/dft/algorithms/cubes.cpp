@@ -54,8 +54,9 @@ Status compute_complex_cube(Node* node, void* in, void* out, void*, void*) {
 
 template <RealElement R>
 Status try_complex_cube(const Algorithm* self, Node* node) {
-    if (!is_one_small_cube(node) || !has_row_strides(node, node->first_length, node->first_length))
+    if (!is_one_small_cube(node) || !has_row_strides(node, node->first_length, node->first_length)) {
         return not_applicable;
+    }
     return take_node(
         node, self,
         {compute_complex_cube<R, Direction::forward>, compute_complex_cube<R, Direction::backward>});
@@ -70,8 +71,9 @@ Status compute_real_cube(Node* node, void* in, void* out, void*, void*) {
     const Index width = side / 2 + 1;
     const fft::RealCodelet<R> codelet = fft::find_real_codelet<R>(side, Way);
     const auto transform_rows = [=](const R* from, R* to) {
-        for (Index r = 0; r < side * side; ++r)
+        for (Index r = 0; r < side * side; ++r) {
             codelet(from + 2 * width * r, to + 2 * width * r, 1, fft::Layout::ccs);
+        }
     };
 
     alignas(64) R half_done[(longest_side + 2) * longest_side * longest_side];
@@ -90,8 +92,9 @@ template <RealElement R>
 Status try_real_cube(const Algorithm* self, Node* node) {
     if (!is_one_small_cube(node)) return not_applicable;
     const Index width = node->first_length / 2 + 1;
-    if (!has_row_strides(node, 2 * width, width) && !has_row_strides(node, width, 2 * width))
+    if (!has_row_strides(node, 2 * width, width) && !has_row_strides(node, width, 2 * width)) {
         return not_applicable;
+    }
     return take_node(node, self,
                      {compute_real_cube<R, Direction::forward>, compute_real_cube<R, Direction::backward>});
 }

@@ -75,8 +75,9 @@ Status compute_batch(Node* node, void* re_in, void* im_in, void* re_out, void* i
 
 template <RealElement R>
 Status try_batch(const Algorithm* self, Node* node) {
-    if (!is_offered(node) || node->working_rank != 1 || node->working_transforms.count != 1)
+    if (!is_offered(node) || node->working_rank != 1 || node->working_transforms.count != 1) {
         return not_applicable;
+    }
     if (node->first_length < 1 || node->first_length > INT32_MAX) return not_applicable;
     OwnedSpec<R, Data::split> made;
     if (const Status status = made.create(node->first_length)) return status;
@@ -144,8 +145,9 @@ Status compute_by_levels(Node* node, void* re_in, void* im_in, void* re_out, voi
     for (Index t = 0; t < outermost.count; ++t) {
         PartPointers data = first;
         data.advance(t * outermost.input_distance, t * outermost.output_distance);
-        if (const Status status = data.compute_with(static_cast<Node*>(node->algorithm_data), Way))
+        if (const Status status = data.compute_with(static_cast<Node*>(node->algorithm_data), Way)) {
             return status;
+        }
     }
     return VTR_DFT_SUCCESS;
 }

@@ -65,8 +65,9 @@ template <RealElement R>
 Status try_spec(const Algorithm* self, Node* node) {
     // A work area holds at least the line, so a longer one need not be tried.
     const Index n = node->first_length;
-    if (n < 1 || n > stack_work_bytes / Index(sizeof(Complex<R>)) || !is_one_plain_line(node))
+    if (n < 1 || n > stack_work_bytes / Index(sizeof(Complex<R>)) || !is_one_plain_line(node)) {
         return not_applicable;
+    }
     const std::optional<fft::Scaling> scaling = scaling_of(node);
     if (!scaling) return not_applicable;
 

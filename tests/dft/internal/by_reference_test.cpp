@@ -64,8 +64,9 @@ TEST_F(ByReference, RefusesBadArgumentsAndValues) {
         {parameter::user_threads, Index{1} << 31, VTR_DFT_BAD_VALUE},
         {parameter::transform_count, 3, VTR_DFT_SUCCESS},
     };
-    for (const Setting& setting : settings)
+    for (const Setting& setting : settings) {
         EXPECT_EQ(set(setting.code, setting.value), setting.status) << setting.code;
+    }
     EXPECT_EQ(node->packed_format, VTR_DFT_COMPLEX_FORMAT);
     EXPECT_EQ(node->user_threads, 1);
     EXPECT_EQ(node->transform_count, 3);

@@ -87,8 +87,9 @@ TEST(PowerOfTwoKernels, OfComplexData) {
         if (order >= 8) make_pow2_twiddles(&node, 1 << order);
         for (const int way : {0, 1}) {
             check_complex<Z>(dft_z_pow2_table[way][order], way, 1 << order, node, 4 * way);
-            if (order <= 4)
+            if (order <= 4) {
                 check_complex<Complex<float>>(dft_c_pow2_table[way][order], way, 1 << order, node, 4);
+            }
         }
         if (order >= 8) {
             EXPECT_EQ(node.work_size, 16u << order);
@@ -153,8 +154,9 @@ TEST(PowerOfTwoKernels, AnImpulseShowsTheStoredConstants) {
         if (order == 7) continue;
         const TestVector<double> real_impulse(n + 2, 1, [](Index j) { return double(j == 1); });
         const auto spectrum = transformed(dft_d_pow2_table[0][order], real_impulse, node);
-        for (Index k = 0; k <= n / 4; ++k)
+        for (Index k = 0; k <= n / 4; ++k) {
             EXPECT_EQ(spectrum_at(spectrum, n, 's', k), conj(root(k))) << k << " of " << n;
+        }
     }
 }
 
