@@ -7,14 +7,14 @@
 namespace vtr::sparse {
 
 // T and I are const in a view that only reads. `values` may be null where only the pattern matters.
-template <class T, class I>
+template <class T, class I, class Base = Index>
 struct CompressedRows {
     using Value = std::remove_const_t<T>;
 
     T* values;
     I* columns;
     I* positions;  // where each row starts, and where the last one ends
-    Index base;
+    Base base = {};  // an Index or a Constant
 
     Index start(Index i) const { return load(positions + i) - base; }
     Interval row(Index i) const { return {start(i), start(i + 1)}; }
@@ -45,13 +45,8 @@ struct CompressedRows {
         }
     }
 
-    // The matrix from row i on.
-    CompressedRows from_row(Index i) const { return {values, columns, positions + i, base}; }
-    operator CompressedRows<const T, const I>() const { return {values, columns, positions, base}; }
+    operator CompressedRows<const T, const I, Base>() const { return {values, columns, positions, base}; }
 };
-
-template <class T, class I>
-using ConstRows = CompressedRows<const T, const I>;
 
 // What becomes of the zeros that another format stores, on the way to CSR.
 enum class Zeros { keep, skip };

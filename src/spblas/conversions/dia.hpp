@@ -101,12 +101,12 @@ void dia_to_csr(const StoredDiagonals<T, I> dia, Index m, Zeros zeros, const Com
     Index entries = 0;
     csr.set_start(0, 0);
     for (Index i = 0; i < m; ++i) {
-        const Interval distances_inside{-i, m - i};
         for (Index slot = 0; slot < dia.count; ++slot) {
-            const Index distance = dia.distance(slot);
-            if (!distances_inside.has(distance)) continue;
+            // Unsigned, so that one test finds a column on either side of the matrix, however far out.
+            const uint64_t j = uint64_t(i) + dia.distance(slot);
+            if (j >= uint64_t(m)) continue;
             const T value = dia.values(i, slot);
-            if (zeros == Zeros::keep || !is_zero(value)) csr.set_entry(entries++, i + distance, value);
+            if (zeros == Zeros::keep || !is_zero(value)) csr.set_entry(entries++, j, value);
         }
         csr.set_end(i, entries);
     }

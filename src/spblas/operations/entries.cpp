@@ -11,13 +11,13 @@ namespace {
 
 template <class T, class I>
 ConstRows<T, I> read_matrix(const T* values, const I* columns, const I* positions) {
-    return {values, columns, positions, 1};
+    return {values, columns, positions};
 }
 
 // A matrix whose rows may be sorted. That leaves its positions alone.
 template <class T, class I>
-CompressedRows<T, I> read_sortable_matrix(T* values, I* columns, const I* positions) {
-    return {values, columns, const_cast<I*>(positions), 1};
+Rows<T, I> read_sortable_matrix(T* values, I* columns, const I* positions) {
+    return {values, columns, const_cast<I*>(positions)};
 }
 
 Interval read_rows(Index first, Index last) { return {first - 1, last}; }
@@ -33,7 +33,7 @@ Request read_request(Index code, Request if_unknown) {
 
 template <class T, class I>
 Result<T, I> read_result(Request request, T* c, I* jc, I* ic, const I* capacity) {
-    return {request, {c, jc, ic, 1}, request == Request::count_and_fill ? *capacity : unlimited};
+    return {request, {c, jc, ic}, request == Request::count_and_fill ? *capacity : unlimited};
 }
 
 // Real routines do not read the flag.

@@ -39,7 +39,7 @@ public:
     }
 
     // Writes row i of A B to c from position `start` on, its columns in the order in which they are met.
-    RowEnd fill(const ConstRows<T, I> a, Index i, const CompressedRows<T, I> c, Index start, Index capacity) {
+    RowEnd fill(const ConstRows<T, I> a, Index i, const Rows<T, I> c, Index start, Index capacity) {
         const ConstRows<T, I> b = b_;
         Index* const marks = marks_.data();
         const Index number_to_position = start - next_number_;
@@ -105,12 +105,12 @@ Outcome multiply_transposed(const Transposed<T, I>& a, ConstRows<T, I> b, Index 
 // fit the result once its zeros are gone.
 template <Element T, class I>
 Outcome multiply_transposed_without_zeros(const Transposed<T, I>& a, ConstRows<T, I> b, Index k,
-                                          const CompressedRows<T, I> c, Index capacity) {
+                                          const Rows<T, I> c, Index capacity) {
     RowMultiplier<T, I> times_b(b, k);
     const WorkBuffer<T> values(k);
     const WorkBuffer<I> columns(k);
     if (!times_b || !values || !columns) return {Outcome::no_memory, 0};
-    const CompressedRows<T, I> row{values.data(), columns.data(), nullptr, 0};
+    const Rows<T, I> row{values.data(), columns.data(), nullptr};
 
     c.set_start(0, 0);
     return for_each_transposed_block(a, Request::fill, [&](const TransposedBlock<T, I>& block) -> Outcome {

@@ -8,6 +8,12 @@
 
 namespace vtr::sparse {
 
+// All matrices of sums and products count from 1. As a constant, the base costs the inner loops nothing.
+template <class T, class I>
+using Rows = CompressedRows<T, I, Constant<1>>;
+template <class T, class I>
+using ConstRows = Rows<const T, const I>;
+
 enum class Request {
     count_and_fill,  // each row starts where the one before it ended, and all must fit the capacity
     count,           // the number of entries of each row goes where its end would
@@ -32,7 +38,7 @@ inline constexpr Index unlimited = std::numeric_limits<Index>::max();
 template <Element T, class I>
 struct Result {
     Request request;
-    CompressedRows<T, I> c;
+    Rows<T, I> c;
     Index capacity;  // `unlimited` unless the caller has named one
 
     // Serves the request for some rows. count_row(i) returns the number of entries of row i, and

@@ -118,8 +118,8 @@ private:
 };
 
 // The positions of the matrix are only read.
-template <Element T, class I>
-void sort_rows(CompressedRows<T, I> matrix, Interval rows) {
+template <Element T, class I, class Base>
+void sort_rows(CompressedRows<T, I, Base> matrix, Interval rows) {
     const RowSorter sorter(matrix.columns, matrix.values);
     for (Index i = rows.first; i < rows.end; ++i) sorter.sort(matrix.row(i));
 }

@@ -10,7 +10,7 @@ namespace vtr::sparse {
 // A term of a sum, whose rows the caller may want sorted before they are used.
 template <Element T, class I>
 struct Summand {
-    CompressedRows<T, I> matrix;
+    Rows<T, I> matrix;
     bool wants_sorting;
 
     void sort_if_wanted(Interval rows) const {
@@ -24,7 +24,7 @@ struct Summand {
 template <Element T, class I, class Emit>
 VTR_INLINE bool merge_rows(ConstRows<T, I> a, Interval& from_a, T beta, ConstRows<T, I> b, Interval& from_b,
                            Emit emit) {
-    while (from_a.size() > 0 && from_b.size() > 0) {
+    while (from_a.first < from_a.end && from_b.first < from_b.end) {
         const Index p = from_a.first, q = from_b.first;
         const Index a_column = a.column(p), b_column = b.column(q);
         if (a_column == b_column) {
@@ -46,7 +46,7 @@ inline Index entries_in(Interval positions) { return std::max<Index>(positions.s
 
 // Some rows of C := A + beta B. Row i of C takes row i - b_offset of `b`.
 template <Element T, class I>
-Outcome add_rows(const ConstRows<T, I> a, const T beta, const ConstRows<T, I> b, Index b_offset,
+VTR_FLATTEN Outcome add_rows(const ConstRows<T, I> a, const T beta, const ConstRows<T, I> b, Index b_offset,
                  Interval rows, const Result<T, I> result) {
     const auto count_row = [&](Index i) {
         Interval from_a = a.row(i), from_b = b.row(i - b_offset);
@@ -59,7 +59,7 @@ Outcome add_rows(const ConstRows<T, I> a, const T beta, const ConstRows<T, I> b,
     };
 
     const auto fill_row = [&](Index i, Index start) -> RowEnd {
-        const CompressedRows<T, I> c = result.c;
+        const Rows<T, I> c = result.c;
         Interval from_a = a.row(i), from_b = b.row(i - b_offset);
         Index end = start;
         const bool fits = merge_rows(a, from_a, beta, b, from_b, [&](Index column, auto value) {

@@ -60,7 +60,7 @@ Outcome for_each_transposed_block(const Transposed<T, I> transposed, Request req
             return p;
         };
 
-        const CountingSort sort(positions, end - first, 0);
+        const CountingSort sort(positions, end - first, stored.base);
         for (Index i = 0; i < m; ++i) for_each_in_block(i, [=](Index, Index row) { sort.count(row); });
         const Index entries = sort.start_placing();
 
@@ -69,7 +69,7 @@ Outcome for_each_transposed_block(const Transposed<T, I> transposed, Request req
         const WorkBuffer<T> values(with_values ? entries : 0);
         if (entries > 0 && (!columns || (with_values && !values))) return {Outcome::no_memory, first};
 
-        const CompressedRows<T, I> block{values.data(), columns.data(), positions, 0};
+        const Rows<T, I> block{values.data(), columns.data(), positions};
         for (Index i = 0; i < m; ++i) {
             cursors[i] = for_each_in_block(i, [=](Index p, Index row) {
                 const Index place = sort.place(row);

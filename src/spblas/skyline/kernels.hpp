@@ -12,6 +12,9 @@ namespace vtr::sparse {
 
 template <Element T>
 struct Profile {
+    // Up to this length a plain loop is done before the vector kernels have started.
+    static constexpr Index longest_for_plain_loop = 7;
+
     const T* values;
     Index first, length;  // values[0] belongs to index `first`
 
@@ -19,7 +22,12 @@ struct Profile {
     T diagonal() const { return load(values + length - 1); }
 
     // The product of the profile, as a row, with the vector x.
-    T times(const T* x) const {
+    VTR_INLINE T times(const T* x) const {
+        if (length <= longest_for_plain_loop) {
+            T sum = zero<T>;
+            for (Index k = 0; k < length; ++k) sum += load(x + first + k) * load(values + k);
+            return sum;
+        }
         if constexpr (is_complex<T>) {
             return blas::dot<T>(length, {x + first, 1}, {values, 1}, /*conjugate=*/false);
         } else {
@@ -27,8 +35,26 @@ struct Profile {
         }
     }
 
-    // y += factor times the profile, as a column.
-    void add_to(T* y, T factor) const { blas::axpy<T>(length, factor, {values, 1}, {y + first, 1}); }
+    // y += factor times the profile, as a column. As in axpy, a factor of zero reads nothing.
+    VTR_INLINE void add_to(T* y, T factor) const {
+        if (length > longest_for_plain_loop) {
+            blas::axpy<T>(length, factor, {values, 1}, {y + first, 1});
+        } else if (!is_zero(factor)) {
+            for (Index k = 0; k < length; ++k) store(y + first + k, load(y + first + k) + load(values + k) * factor);
+        }
+    }
+
+    // Both of these in one pass over the profile.
+    VTR_INLINE T times_and_add_to(const T* x, T* y, T factor) const {
+        if (is_zero(factor)) return times(x);
+        const auto term = [*this, x, y, factors = Vec<T>::broadcast(factor)](auto at) {
+            const Vec<T> elements = at.load(values);
+            at.store(y + first, at.load(y + first) + elements * factors);
+            return at.load(x + first) * elements;
+        };
+        if (length <= longest_for_plain_loop) return ordered_sum<T, RunningSum>(length, term);
+        return ordered_sum<T, SumRule<2 * Vec<T>::lanes, fold::Halves>>(length, term);
+    }
 };
 
 template <Element T, class I>
@@ -56,57 +82,56 @@ struct SkylineOperands {
     Matrix<const T> b;
     Matrix<T> c;
 
-    // C += factor S B, where S is zero but for a profile in row i, or in column i.
-    VTR_INLINE void add_row(Profile<T> row, Index i, T factor) const {
-        for (Index j = 0; j < n; ++j) c.set(i, j, c(i, j) + row.times(b.column(j)) * factor);
-    }
-    VTR_INLINE void add_column(Profile<T> column, Index i, T factor) const {
-        for (Index j = 0; j < n; ++j) column.add_to(c.column(j), factor * b(i, j));
-    }
+    // C(i, j) += sum factor
+    void add(Index i, Index j, T sum, T factor) const { c.set(i, j, c(i, j) + sum * factor); }
 };
 
-template <Element T>
-Profile<T> part_that_counts(Profile<T> profile, StoredDiagonal diagonal) {
-    return diagonal == StoredDiagonal::counts ? profile : profile.without_diagonal();
-}
-
 template <Element T, class I>
-void add_triangular_product(const Skyline<T, I> a, ProfilesAre form, StoredDiagonal diagonal,
+VTR_KERNEL void add_triangular_product(const Skyline<T, I> a, ProfilesAre form, StoredDiagonal diagonal,
                             const SkylineOperands<T> dense) {
     for (Index i = 0; i < a.m; ++i) {
-        const Profile<T> profile = part_that_counts(a.profile(i), diagonal);
-        if (form == ProfilesAre::rows) {
-            dense.add_row(profile, i, dense.alpha);
-        } else {
-            dense.add_column(profile, i, dense.alpha);
+        const Profile<T> profile = diagonal == StoredDiagonal::counts ? a.profile(i) : a.profile(i).without_diagonal();
+        for (Index j = 0; j < dense.n; ++j) {
+            if (form == ProfilesAre::rows) {
+                dense.add(i, j, profile.times(dense.b.column(j)), dense.alpha);
+            } else {
+                profile.add_to(dense.c.column(j), dense.alpha * dense.b(i, j));
+            }
         }
     }
 }
 
 // The matrix is R - R^T if the profiles are rows, and R^T - R if they are columns.
 template <Element T, class I>
-void add_antisymmetric_product(const Skyline<T, I> a, ProfilesAre form, const SkylineOperands<T> dense) {
+VTR_KERNEL void add_antisymmetric_product(const Skyline<T, I> a, ProfilesAre form, const SkylineOperands<T> dense) {
     const T row_factor = form == ProfilesAre::rows ? dense.alpha : zero<T> - dense.alpha;
+    const T column_factor = zero<T> - row_factor;
     for (Index i = 0; i < a.m; ++i) {
         const Profile<T> profile = a.profile(i).without_diagonal();
         if (profile.length < 1) continue;
-        dense.add_row(profile, i, row_factor);
-        dense.add_column(profile, i, zero<T> - row_factor);
+        for (Index j = 0; j < dense.n; ++j) {
+            const T sum = profile.times_and_add_to(dense.b.column(j), dense.c.column(j), column_factor * dense.b(i, j));
+            dense.add(i, j, sum, row_factor);
+        }
     }
 }
 
 template <Element T, class I>
-void add_symmetric_product(const Skyline<T, I> a, StoredDiagonal diagonal, const SkylineOperands<T> dense) {
+VTR_KERNEL void add_symmetric_product(const Skyline<T, I> a, StoredDiagonal diagonal, const SkylineOperands<T> dense) {
     for (Index i = 0; i < a.m; ++i) {
         const Profile<T> profile = a.profile(i);
-        dense.add_row(part_that_counts(profile, diagonal), i, dense.alpha);
-        dense.add_column(profile.without_diagonal(), i, dense.alpha);
+        for (Index j = 0; j < dense.n; ++j) {
+            const T on_diagonal = dense.b(i, j);
+            T sum = profile.without_diagonal().times_and_add_to(dense.b.column(j), dense.c.column(j), on_diagonal * dense.alpha);
+            if (diagonal == StoredDiagonal::counts) sum += on_diagonal * profile.diagonal();
+            dense.add(i, j, sum, dense.alpha);
+        }
     }
 }
 
 // y := inverse(R) y from the top, or inverse(R^T) y from the bottom. A diagonal that is ignored is all ones.
 template <Element T, class I>
-void solve_triangle(const Skyline<T, I> a, ProfilesAre form, StoredDiagonal diagonal, T* y) {
+VTR_KERNEL void solve_triangle(const Skyline<T, I> a, ProfilesAre form, StoredDiagonal diagonal, T* y) {
     const auto divided = [diagonal](T x, Profile<T> profile) {
         return diagonal == StoredDiagonal::counts ? quotient<division<T>>(x, profile.diagonal()) : x;
     };
