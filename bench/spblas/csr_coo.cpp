@@ -1,5 +1,5 @@
-// The CSR and COO kernels against plain loops, with 32-bit integers, on stencils that fit the cache. A kernel for
-// one triangle gets a matrix that stores only that triangle. The cases are named after the kernels.
+// The CSR and COO kernels against plain loops, with 32-bit integers, on stencils that fit the cache. A kernel
+// for one triangle gets a matrix that stores only that triangle. The cases are named after the kernels.
 #include <vtr/spblas.h>
 
 #include "spblas/plain_loops.hpp"
@@ -20,7 +20,9 @@ struct Problem : Matrix32<T> {
     std::vector<T> x = random_values<T>(this->m * n), y = x;
 
     Problem(Stencil stencil, Letters name, int32_t dense_columns)
-        : Matrix32<T>(stencil, stored_for(name), name.base), n(dense_columns), ld(name.base == 0 ? n : this->m) {}
+        : Matrix32<T>(stencil, stored_for(name), name.base),
+          n(dense_columns),
+          ld(name.base == 0 ? n : this->m) {}
 
     static Stored stored_for(Letters name) {
         if (name.type == 'g') return Stored::all;
@@ -37,7 +39,8 @@ template <Element T>
 void add_on_stencils(const std::string& format, Letters name, const std::string& operation, int32_t columns,
                      std::function<void(Problem<T>&)> plain, std::function<void(Problem<T>&)> library) {
     const std::string letters = {char('0' + name.base), name.op, name.type, name.triangle, name.diagonal};
-    const std::string kernel = letter<T> + format + letters + "/" + operation + (columns > 1 ? std::to_string(columns) : "");
+    const std::string kernel =
+        letter<T> + format + letters + "/" + operation + (columns > 1 ? std::to_string(columns) : "");
     for (const auto& [stencil_name, stencil] : stencils) {
         add("spblas/" + kernel + "/" + stencil_name, [=, grid = stencil](Run& run) {
             Problem<T> p(grid, name, columns);
@@ -49,14 +52,16 @@ void add_on_stencils(const std::string& format, Letters name, const std::string&
 template <Letters Name, Element T>
 void add_csr_mv(void (*kernel)(VTR_PARAMETERS_csr_mv_par(T, int32_t))) {
     add_on_stencils<T>(
-        "csr", Name, "mv", 1, [](Problem<T>& p) { plain_csr_product<Name>(p, p.alpha, p.x.data(), p.y.data()); },
+        "csr", Name, "mv", 1,
+        [](Problem<T>& p) { plain_csr_product<Name>(p, p.alpha, p.x.data(), p.y.data()); },
         [=](Problem<T>& p) { kernel(&p.first, &p.m, &p.m, CSR(p), p.x.data(), p.y.data()); });
 }
 
 template <Letters Name, Element T>
 void add_csr_mv(void (*kernel)(VTR_PARAMETERS_csr_mv_seq(T, int32_t))) {
     add_on_stencils<T>(
-        "csr", Name, "mv", 1, [](Problem<T>& p) { plain_csr_product<Name>(p, p.alpha, p.x.data(), p.y.data()); },
+        "csr", Name, "mv", 1,
+        [](Problem<T>& p) { plain_csr_product<Name>(p, p.alpha, p.x.data(), p.y.data()); },
         [=](Problem<T>& p) { kernel(&p.m, CSR(p), p.x.data(), p.y.data()); });
 }
 
@@ -66,7 +71,8 @@ void add_csr_mm(void (*kernel)(VTR_PARAMETERS_csr_mm_par(T, int32_t)), int32_t c
         if constexpr (Name.base == 0) {
             plain_row_major_product<Name>(p, p.alpha, p.n, p.x.data(), p.y.data());
         } else {
-            for (Index k = 0; k < p.n; ++k) plain_csr_product<Name>(p, p.alpha, &p.x[k * p.ld], &p.y[k * p.ld]);
+            for (Index k = 0; k < p.n; ++k)
+                plain_csr_product<Name>(p, p.alpha, &p.x[k * p.ld], &p.y[k * p.ld]);
         }
     };
     add_on_stencils<T>("csr", Name, "mm", columns, plain, [=](Problem<T>& p) {
@@ -116,7 +122,9 @@ void add_coo_mm(void (*kernel)(VTR_PARAMETERS_coo_mm_par(T, int32_t)), int32_t c
     add_on_stencils<T>(
         "coo", Name, "mm", columns,
         [](Problem<T>& p) { plain_coo_product<Name>(p, p.alpha, Index{p.n}, p.x.data(), p.y.data()); },
-        [=](Problem<T>& p) { kernel(&p.first, &p.n, &p.m, &p.n, COO(p), p.x.data(), &p.ld, p.y.data(), &p.ld); });
+        [=](Problem<T>& p) {
+            kernel(&p.first, &p.n, &p.m, &p.n, COO(p), p.x.data(), &p.ld, p.y.data(), &p.ld);
+        });
 }
 
 // What one iteration of conjugate gradients with a symmetric Gauss-Seidel preconditioner asks of the library.
@@ -171,7 +179,9 @@ void add_column_major_cases() {
 }
 
 // The kernel for T whose name goes on so after the precision.
-#define KERNEL(name) pick<T>(vtr_spblas_lp64_s##name, vtr_spblas_lp64_d##name, vtr_spblas_lp64_c##name, vtr_spblas_lp64_z##name)
+#define KERNEL(name)                                                                   \
+    pick<T>(vtr_spblas_lp64_s##name, vtr_spblas_lp64_d##name, vtr_spblas_lp64_c##name, \
+            vtr_spblas_lp64_z##name)
 
 template <Element T>
 void add_row_major_cases(int32_t columns) {

@@ -1,5 +1,5 @@
-// The loops that a user would write in place of the CSR and COO kernels. They know the letters of the kernel's name
-// at compile time, and test every entry against the triangle, as the library must.
+// The loops that a user would write in place of the CSR and COO kernels. They know the letters of the
+// kernel's name at compile time, and test every entry against the triangle, as the library must.
 #pragma once
 
 #include "spblas/stencils.hpp"
@@ -13,7 +13,9 @@ struct Letters {
     consteval Letters(const char* text)
         : base(text[0] - '0'), op(text[1]), type(text[2]), triangle(text[3]), diagonal(text[4]) {}
 
-    constexpr bool is_inside(Index i, Index j) const { return type == 'g' || (triangle == 'l' ? j < i : j > i); }
+    constexpr bool is_inside(Index i, Index j) const {
+        return type == 'g' || (triangle == 'l' ? j < i : j > i);
+    }
     constexpr bool uses_diagonal() const { return diagonal == 'n'; }
 };
 
@@ -89,7 +91,8 @@ template <Letters Name, Element T, class Columns>
     const T* values = a.values.data();
     const int32_t *rows = a.rows.data(), *columns = a.columns.data();
     for (Index p = 0, entries = a.entries; p < entries; ++p) {
-        add_entry<Name>(Index{rows[p]} - Name.base, Index{columns[p]} - Name.base, alpha * values[p], n, b, c);
+        add_entry<Name>(Index{rows[p]} - Name.base, Index{columns[p]} - Name.base, alpha * values[p], n, b,
+                        c);
     }
 }
 
@@ -99,7 +102,8 @@ template <Letters Name, Element T>
     const T* values = a.values.data();
     const int32_t *columns = a.columns.data(), *positions = a.positions.data();
     for (Index i = 0, m = a.m; i < m; ++i) {
-        for (Index p = positions[i]; p < positions[i + 1]; ++p) add_entry<Name>(i, columns[p], alpha * values[p], n, b, c);
+        for (Index p = positions[i]; p < positions[i + 1]; ++p)
+            add_entry<Name>(i, columns[p], alpha * values[p], n, b, c);
     }
 }
 

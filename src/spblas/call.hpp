@@ -42,6 +42,7 @@ struct Kind {
     // Whether the stored diagonal is not part of the matrix.
     bool is_strict() const { return unit || type == Type::antisymmetric; }
     bool counts(Index i, Index j) const { return depth(i, j) >= is_strict(); }
+    bool is_identity() const { return type == Type::diagonal && unit; }
     bool is_mirrored() const {
         return type == Type::symmetric || type == Type::hermitian || type == Type::antisymmetric;
     }

@@ -13,7 +13,7 @@ struct CompressedRows {
 
     T* values;
     I* columns;
-    I* positions;  // where each row starts, and where the last one ends
+    I* positions;    // where each row starts, and where the last one ends
     Base base = {};  // an Index or a Constant
 
     Index start(Index i) const { return load(positions + i) - base; }

@@ -1,90 +1,161 @@
-// y := inverse(op(A)) y in CSR. A row is cut at its divisor: the first entry that is not left of the
-// diagonal, or for the transpose of a lower triangle the last that is not right of it. Its column is not
-// looked at again, and a row without one divides by zero.
-#include "spblas/columns.hpp"
+// y := inverse(op(A)) y in CSR. The columns of a row must ascend, and the row is cut where they reach the
+// diagonal:
+//
+//     columns of row 5     1 3 | 5 | 6 9
+//                        lower   |   upper
+//                             divisor
+//
+// The divisor is the entry at which that search stops, whatever its column. A row in which the search finds
+// none divides by zero.
+#include "spblas/csr/matrix.hpp"
 
 namespace vtr::sparse {
 namespace {
 
-template <Element T>
 struct CutRow {
-    T divisor;
-    Interval others;  // the entries on the side of the triangle
+    Interval whole;
+    Index stop;       // the position at which the search stopped; outside the row if it found nothing
+    Interval others;  // the entries that meet other elements of y
 };
 
-// With a unit diagonal, an entry in the divisor's place that is off the diagonal is one of the others.
+// Searches from the start of the row, for an upper triangle. With a unit diagonal, an entry in the divisor's
+// place is one of the others unless it does lie on the diagonal.
 template <Element T, class I>
-VTR_INLINE CutRow<T> cut_row(const Csr<T, I>& a, Index i) {
-    const Interval row = a.row(i);
-    const bool from_end = a.kind.transposed && a.kind.side < 0;
-    Index p = from_end ? row.end - 1 : row.first;
-    const auto found = [&] { return p >= row.first && p < row.end; };
-    while (found() && (from_end ? a.column(p) > i : a.column(p) < i)) p += from_end ? -1 : 1;
-
-    const bool takes_part = a.kind.unit && found() && a.column(p) != i;
-    return {found() && !a.kind.unit ? a.number(p) : zero<T>, from_end ? Interval{row.first, p + takes_part}
-                                                             : a.kind.side < 0
-                                                                 ? Interval{row.first, p}
-                                                                 : Interval{p + !takes_part, row.end}};
+VTR_INLINE CutRow cut_from_start(const Csr<T, I>& a, Index i, Interval row, Diag diag) {
+    Index p = row.first;
+    while (p < row.end && a.column(p) < i) ++p;
+    const bool is_one_of_the_others = diag == Diag::unit && p < row.end && a.column(p) != i;
+    return {row, p, {is_one_of_the_others ? p : p + 1, row.end}};
 }
 
-template <Element T>
-VTR_INLINE auto times_quotient(auto values, T dividend, T divisor) {
+// The same from the end of the row, for the transpose of a lower triangle.
+template <Element T, class I>
+VTR_INLINE CutRow cut_from_end(const Csr<T, I>& a, Index i, Interval row, Diag diag) {
+    Index p = row.end - 1;
+    while (p >= row.first && a.column(p) > i) --p;
+    const bool is_one_of_the_others = diag == Diag::unit && p >= row.first && a.column(p) != i;
+    return {row, p, {row.first, is_one_of_the_others ? p + 1 : p}};
+}
+
+template <Element T, class I>
+VTR_INLINE T divisor_of(const Csr<T, I>& a, const CutRow& row) {
+    return row.whole.has(row.stop) ? a.divisor(row.stop) : zero<T>;
+}
+
+// values (dividend / divisor)
+template <Element T, class Row>
+VTR_INLINE Row times_quotient(Row values, T dividend, T divisor) {
     const T factor = quotient<division<T>>(dividend, divisor);
     return values * load_factor(&factor);
 }
 
-template <Element T, class I>
-VTR_KERNEL void solve_diagonal(const Csr<T, I> a, Index m, T alpha, auto y) {
-    for (Index i = 0; i < m; ++i) y.set(i, times_quotient(y[i], alpha, cut_row(a, i).divisor));
+template <Element T, class I, Layout L>
+VTR_KERNEL void solve_diagonal(const Csr<T, I> a, T alpha, DenseColumns<T, L> y) {
+    a.for_each_row([&](Index i, Interval row) {
+        y.set(i, times_quotient(y[i], alpha, divisor_of(a, cut_from_start(a, i, row, Diag::non_unit))));
+    });
 }
 
-// Each row collects the solved elements. For a block the quotient is a product with the reciprocal.
-template <Element T, class I>
-VTR_KERNEL void solve_by_rows(const Csr<T, I> a, Index m, bool by_reciprocal, auto y) {
-    const bool lower = a.kind.side < 0;
-    for (Index step = 0; step < m; ++step) {
-        const Index i = lower ? step : m - 1 - step;
-        const auto [divisor, others] = cut_row(a, i);
-        auto sum = y[i].zero();
-        if (lower) {
-            a.for_each(others, [&](Index p, Index j) { sum += y[j] * a.value(p); });
-        } else {
-            sum = a.row_times(others, y);
-        }
-        const auto rest = y[i] - sum;
-        y.set(i, a.kind.unit ? rest : by_reciprocal ? times_quotient(rest, one<T>, divisor) : rest / divisor);
+// The last step of a row in a solve that is not transposed: sv divides, and sm multiplies by the reciprocal.
+enum class LastStep { none, divide, multiply };
+
+template <Element T, class I, class Row>
+VTR_INLINE Row take_last_step(LastStep step, Row rest, const Csr<T, I>& a, const CutRow& row) {
+    if (step == LastStep::none) return rest;
+    if (step == LastStep::divide) return rest / divisor_of(a, row);
+    return times_quotient(rest, one<T>, divisor_of(a, row));
+}
+
+// Each row sums the solved elements while it searches for its divisor.
+template <Element T, class I, Layout L>
+VTR_KERNEL void solve_lower(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
+    a.for_each_row([&](Index i, Interval row) {
+        RowOf<T, L> sum = RowOf<T, L>::zero();
+        Index p = row.first;
+        for (; p < row.end && a.column(p) < i; ++p) sum += y[a.column(p)] * a.value(p);
+        y.set(i, take_last_step(last_step, y[i] - sum, a, {row, p, {row.first, p}}));
+    });
+}
+
+template <Element T, class I, Layout L>
+VTR_KERNEL void solve_upper(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
+    const Diag diag = last_step == LastStep::none ? Diag::unit : Diag::non_unit;
+    a.for_each_row_backward([&](Index i, Interval positions) {
+        const CutRow row = cut_from_start(a, i, positions, diag);
+        y.set(i, take_last_step(last_step, y[i] - a.times(row.others, y), a, row));
+    });
+}
+
+// The order in which a row hands out its terms. It shows only where a column is stored twice.
+enum class EntryOrder { forward, backward };
+
+// In a transposed solve a stored row is a column: element i is solved and at once taken out of the others.
+template <Element T, class I, Layout L>
+VTR_INLINE void eliminate(const Csr<T, I>& a, Index i, const CutRow& row, Diag diag, EntryOrder order,
+                          DenseColumns<T, L> y) {
+    RowOf<T, L> solved = y[i];
+    if (diag == Diag::non_unit) {
+        solved = solved / divisor_of(a, row);
+        y.set(i, solved);
+    }
+    const RowOf<T, L> negated = RowOf<T, L>::zero() - solved;
+    const auto take_out = [&](Index p) VTR_INLINE_LAMBDA { y.add(a.column(p), negated * a.value(p)); };
+    if (order == EntryOrder::forward) {
+        for (Index p = row.others.first; p < row.others.end; ++p) take_out(p);
+    } else {
+        for (Index p = row.others.end - 1; p >= row.others.first; --p) take_out(p);
     }
 }
 
-// A row of A is a column of op(A): each solved element is taken out of the others at once.
+template <Element T, class I, Layout L>
+VTR_KERNEL void solve_transposed_lower(const Csr<T, I> a, Diag diag, EntryOrder order, DenseColumns<T, L> y) {
+    a.for_each_row_backward(
+        [&](Index i, Interval row) { eliminate(a, i, cut_from_end(a, i, row, diag), diag, order, y); });
+}
+
+template <Element T, class I, Layout L>
+VTR_KERNEL void solve_transposed_upper(const Csr<T, I> a, Diag diag, DenseColumns<T, L> y) {
+    a.for_each_row([&](Index i, Interval row) {
+        eliminate(a, i, cut_from_start(a, i, row, diag), diag, EntryOrder::forward, y);
+    });
+}
+
 template <Element T, class I>
-VTR_KERNEL void solve_by_columns(const Csr<T, I> a, Index m, bool entries_backward, auto y) {
-    for (Index step = 0; step < m; ++step) {
-        const Index i = a.kind.side < 0 ? m - 1 - step : step;
-        const auto [divisor, others] = cut_row(a, i);
-        if (!a.kind.unit) y.set(i, y[i] / divisor);
-        const auto negated = y[i].zero() - y[i];
-        for (Index k = others.first; k < others.end; ++k) {
-            const Index p = entries_backward ? others.first + others.end - 1 - k : k;
-            y.add(a.column(p), negated * a.value(p));
-        }
-    }
+LastStep last_step_of(const Call<T, I>& call) {
+    if (call.kind.unit) return LastStep::none;
+    return call.has_blocks() ? LastStep::multiply : LastStep::divide;
+}
+
+// For the transpose of a lower triangle. Only csr0?tlu sv goes forward.
+template <Element T, class I>
+EntryOrder entry_order_of(const Call<T, I>& call) {
+    const bool goes_forward = call.kind.unit && call.kind.base == 0 && !call.has_blocks();
+    return goes_forward ? EntryOrder::forward : EntryOrder::backward;
 }
 
 }  // namespace
 
 template <Element T, class I>
 void csr_solve(const Call<T, I>& call) {
-    const Kind kind = call.kind;
     const Index m = load(call.m);
     if (m < 1) return;
-    const Csr a(call);
-    const bool entries_backward = kind.side < 0 && (!kind.unit || kind.base == 1 || call.has_blocks());
-    for_each_column_group(call, [&](auto, auto y) {
-        if (kind.type == Type::diagonal) return solve_diagonal(a, m, load(call.alpha), y);
-        kind.transposed ? solve_by_columns(a, m, entries_backward, y)
-                        : solve_by_rows(a, m, call.has_blocks(), y);
+    const Csr a(call, {0, m});
+    const Kind kind = call.kind;
+    const Diag diag = kind.unit ? Diag::unit : Diag::non_unit;
+    const bool is_lower = kind.uplo() == Uplo::lower;
+
+    for_each_group_of_call(call, [&](auto /*x*/, auto y) {
+        if (kind.type == Type::diagonal) {
+            solve_diagonal(a, load(call.alpha), y);
+        } else if (kind.transposed && is_lower) {
+            solve_transposed_lower(a, diag, entry_order_of(call), y);
+        } else if (kind.transposed) {
+            solve_transposed_upper(a, diag, y);
+        } else if (is_lower) {
+            solve_lower(a, last_step_of(call), y);
+        } else {
+            solve_upper(a, last_step_of(call), y);
+        }
     });
 }
 

@@ -47,7 +47,7 @@ inline Index entries_in(Interval positions) { return std::max<Index>(positions.s
 // Some rows of C := A + beta B. Row i of C takes row i - b_offset of `b`.
 template <Element T, class I>
 VTR_FLATTEN Outcome add_rows(const ConstRows<T, I> a, const T beta, const ConstRows<T, I> b, Index b_offset,
-                 Interval rows, const Result<T, I> result) {
+                             Interval rows, const Result<T, I> result) {
     const auto count_row = [&](Index i) {
         Interval from_a = a.row(i), from_b = b.row(i - b_offset);
         Index merged = 0;

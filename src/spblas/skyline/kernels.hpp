@@ -40,7 +40,8 @@ struct Profile {
         if (length > longest_for_plain_loop) {
             blas::axpy<T>(length, factor, {values, 1}, {y + first, 1});
         } else if (!is_zero(factor)) {
-            for (Index k = 0; k < length; ++k) store(y + first + k, load(y + first + k) + load(values + k) * factor);
+            for (Index k = 0; k < length; ++k)
+                store(y + first + k, load(y + first + k) + load(values + k) * factor);
         }
     }
 
@@ -88,9 +89,10 @@ struct SkylineOperands {
 
 template <Element T, class I>
 VTR_KERNEL void add_triangular_product(const Skyline<T, I> a, ProfilesAre form, StoredDiagonal diagonal,
-                            const SkylineOperands<T> dense) {
+                                       const SkylineOperands<T> dense) {
     for (Index i = 0; i < a.m; ++i) {
-        const Profile<T> profile = diagonal == StoredDiagonal::counts ? a.profile(i) : a.profile(i).without_diagonal();
+        const Profile<T> profile =
+            diagonal == StoredDiagonal::counts ? a.profile(i) : a.profile(i).without_diagonal();
         for (Index j = 0; j < dense.n; ++j) {
             if (form == ProfilesAre::rows) {
                 dense.add(i, j, profile.times(dense.b.column(j)), dense.alpha);
@@ -103,26 +105,30 @@ VTR_KERNEL void add_triangular_product(const Skyline<T, I> a, ProfilesAre form, 
 
 // The matrix is R - R^T if the profiles are rows, and R^T - R if they are columns.
 template <Element T, class I>
-VTR_KERNEL void add_antisymmetric_product(const Skyline<T, I> a, ProfilesAre form, const SkylineOperands<T> dense) {
+VTR_KERNEL void add_antisymmetric_product(const Skyline<T, I> a, ProfilesAre form,
+                                          const SkylineOperands<T> dense) {
     const T row_factor = form == ProfilesAre::rows ? dense.alpha : zero<T> - dense.alpha;
     const T column_factor = zero<T> - row_factor;
     for (Index i = 0; i < a.m; ++i) {
         const Profile<T> profile = a.profile(i).without_diagonal();
         if (profile.length < 1) continue;
         for (Index j = 0; j < dense.n; ++j) {
-            const T sum = profile.times_and_add_to(dense.b.column(j), dense.c.column(j), column_factor * dense.b(i, j));
+            const T sum =
+                profile.times_and_add_to(dense.b.column(j), dense.c.column(j), column_factor * dense.b(i, j));
             dense.add(i, j, sum, row_factor);
         }
     }
 }
 
 template <Element T, class I>
-VTR_KERNEL void add_symmetric_product(const Skyline<T, I> a, StoredDiagonal diagonal, const SkylineOperands<T> dense) {
+VTR_KERNEL void add_symmetric_product(const Skyline<T, I> a, StoredDiagonal diagonal,
+                                      const SkylineOperands<T> dense) {
     for (Index i = 0; i < a.m; ++i) {
         const Profile<T> profile = a.profile(i);
         for (Index j = 0; j < dense.n; ++j) {
             const T on_diagonal = dense.b(i, j);
-            T sum = profile.without_diagonal().times_and_add_to(dense.b.column(j), dense.c.column(j), on_diagonal * dense.alpha);
+            T sum = profile.without_diagonal().times_and_add_to(dense.b.column(j), dense.c.column(j),
+                                                                on_diagonal * dense.alpha);
             if (diagonal == StoredDiagonal::counts) sum += on_diagonal * profile.diagonal();
             dense.add(i, j, sum, dense.alpha);
         }

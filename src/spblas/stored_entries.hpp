@@ -1,0 +1,102 @@
+// What the CSR and COO kernels share: the stored entries, and the half of a matrix that they may stand for.
+//
+// These kernels work with indices and positions as they are stored. The base is not subtracted from each; it
+// is folded into the pointers once a call, so that in base 1 the first element of x is x[1].
+#pragma once
+
+#include "spblas/columns.hpp"
+
+namespace vtr::sparse {
+
+// The values and columns of the entries.
+template <Element T, class I>
+struct StoredEntries {
+    const T* values;
+    const I* columns;
+    bool conjugated;
+
+    VTR_INLINE Index column(Index p) const { return load(columns + p); }
+
+    // The value of an entry as a factor, and as a divisor.
+    VTR_INLINE Factor<T> value(Index p) const { return conj_if(conjugated, load_factor(values + p)); }
+    VTR_INLINE T divisor(Index p) const { return conj_if(conjugated, load(values + p)); }
+};
+
+// kernel(x, y) for the column groups of a call, with rows that are numbered from the call's base.
+template <Element T, class I, class Kernel>
+VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Kernel kernel) {
+    DenseOperands<T> dense = dense_operands_of(call);
+    // Base 1 is column-major, where a row is one element further than the last.
+    if (dense.b) dense.b -= call.kind.base;
+    if (dense.c) dense.c -= call.kind.base;
+    for_each_column_group<Pieces::of_all_sizes>(dense, kernel);
+}
+
+// What an entry (i, j) of a triangle gives to the element (j, i) on the other side of the diagonal.
+enum class Mirror {
+    none,        // triangular
+    added,       // symmetric or Hermitian
+    subtracted,  // antisymmetric
+};
+
+// A matrix that is given by one triangle. Stored entries that are no part of it are called excess: those of
+// the other triangle, and a diagonal that is replaced by ones or zeros.
+//
+// The side and the mirror would be tested for each entry, so they are constants.
+template <Uplo Side, Mirror Images>
+struct Half {
+    static constexpr bool is_lower = Side == Uplo::lower;
+    static constexpr Mirror mirror = Images;
+
+    bool unit, hermitian;
+
+    explicit Half(Kind kind) : unit(kind.unit), hermitian(kind.type == Type::hermitian) {}
+
+    bool ignores_diagonal() const { return unit || mirror == Mirror::subtracted; }
+
+    // In the triangle and not on the diagonal.
+    static bool is_inside(Index i, Index j) { return is_lower ? j < i : j > i; }
+
+    bool is_excess(Index i, Index j) const {
+        const Index margin = ignores_diagonal() ? 1 : 0;
+        return is_lower ? j > i - margin : j < i + margin;
+    }
+
+    // The value of an entry's mirror image, but for the sign that add_image gives it.
+    template <class AnyFactor>
+    VTR_INLINE AnyFactor image_of(AnyFactor value) const {
+        return conj_if(mirror == Mirror::added && hermitian, value);
+    }
+
+    template <Element T, Layout L>
+    VTR_INLINE static void add_image(DenseColumns<T, L> y, Index j, RowOf<T, L> term) {
+        if constexpr (mirror == Mirror::added) y.add(j, term);
+        if constexpr (mirror == Mirror::subtracted) y.subtract(j, term);
+    }
+};
+
+template <Uplo Side>
+using Triangle = Half<Side, Mirror::none>;
+
+// body(triangle) with the Triangle of a kind.
+template <class Body>
+VTR_INLINE void with_triangle(Kind kind, Body body) {
+    with_constant<Uplo::lower, Uplo::upper>(kind.uplo(),
+                                            [&]<Uplo Side>(Constant<Side>) { body(Triangle<Side>(kind)); });
+}
+
+// body(half) with the Half of a kind that is neither general nor diagonal.
+template <class Body>
+VTR_INLINE void with_half(Kind kind, Body body) {
+    with_constant<Uplo::lower, Uplo::upper>(kind.uplo(), [&]<Uplo Side>(Constant<Side>) {
+        if (kind.type == Type::triangular) {
+            body(Half<Side, Mirror::none>(kind));
+        } else if (kind.type == Type::antisymmetric) {
+            body(Half<Side, Mirror::subtracted>(kind));
+        } else {
+            body(Half<Side, Mirror::added>(kind));
+        }
+    });
+}
+
+}  // namespace vtr::sparse
