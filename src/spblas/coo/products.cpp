@@ -8,21 +8,18 @@ namespace {
 
 // While the entries stay in one row, its element of y stays in a register.
 template <Element T, class I, Layout L>
-VTR_KERNEL void add_general_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
+void add_general_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
                                     DenseColumns<T, L> y) {
     for (Index p = a.positions.first; p < a.positions.end;) {
         const Index i = a.row(p);
         RowOf<T, L> sum = y[i];
-        do {
-            sum += x[a.column(p)] * (a.value(p) * alpha);
-            ++p;
-        } while (p < a.positions.end && a.row(p) == i);
+        p = take_while({p, a.positions.end}, [&](Index q) { return a.row(q) == i; }, [&](Index q) { sum += x[a.column(q)] * (a.value(q) * alpha); });
         y.set(i, sum);
     }
 }
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void add_diagonal_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
+void add_diagonal_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
                                      DenseColumns<T, L> y) {
     a.for_each_entry([&](Index p, Index i, Index j) {
         if (i == j) y.add(i, x[i] * (a.value(p) * alpha));
@@ -33,7 +30,7 @@ VTR_KERNEL void add_diagonal_product(const Coo<T, I> a, Factor<T> alpha, DenseCo
 enum class AlphaMeets { value, x };
 
 template <AlphaMeets First, Element T, class I, class AnyHalf, Layout L>
-VTR_KERNEL void add_half_product(const Coo<T, I> a, const AnyHalf half, Factor<T> alpha,
+void add_half_product(const Coo<T, I> a, const AnyHalf half, Factor<T> alpha,
                                  DenseColumns<const T, L> x, DenseColumns<T, L> y) {
     const auto term = [&](Factor<T> value, Index j) VTR_INLINE_LAMBDA {
         return First == AlphaMeets::x ? (x[j] * alpha) * value : x[j] * (value * alpha);
@@ -84,20 +81,22 @@ void coo_product(const Call<T, I>& call) {
         blas::axpy<T>(load(call.m), load(call.alpha), {call.b, 1}, {call.c, 1});
         return;
     }
-    const Coo a(call, positions_of(call));
-    if (a.positions.size() < 1 && !kind.unit) return;
+    const Interval positions = positions_of(call);
+    if (positions.size() < 1 && !kind.unit) return;
 
-    for_each_group_of_call(call, [&](auto x, auto y) {
-        const Factor<T> alpha = load_factor(call.alpha);
-        if (kind.type == Type::general) {
-            add_general_product(a, alpha, x, y);
-        } else if (kind.type == Type::diagonal) {
-            add_diagonal_product(a, alpha, x, y);
-        } else {
-            with_half(kind, [&](auto half) { add_half_in_its_grouping(a, half, alpha, x, y); });
-        }
-        if (kind.unit) add_identity(load(call.m), alpha, x.from_row(kind.base), y.from_row(kind.base));
-    });
+    const auto alpha = [&] { return load_factor(call.alpha); };
+    if (kind.type == Type::general) {
+        for_each_group_of_call(call, [&](auto x, auto y) { add_general_product(Coo(call, positions), alpha(), x, y); });
+    } else if (kind.type == Type::diagonal) {
+        for_each_group_of_call(call, [&](auto x, auto y) { add_diagonal_product(Coo(call, positions), alpha(), x, y); });
+    } else {
+        with_half(kind, [&](auto half) {
+            for_each_group_of_call(call, [&](auto x, auto y) { add_half_in_its_grouping(Coo(call, positions), half, alpha(), x, y); });
+        });
+    }
+    if (kind.unit) {
+        for_each_column_group(dense_operands_of(call), [&](auto x, auto y) { add_identity(load(call.m), alpha(), x, y); });
+    }
 }
 
 #define INSTANTIATE(p, T) VTR_INSTANTIATE_FOR_CALLS(coo_product, T)

@@ -11,7 +11,7 @@ constexpr Index no_entry = -1;
 
 // Every entry on the diagonal divides, and a row without one is left alone.
 template <Element T, class I, Layout L>
-VTR_KERNEL void solve_diagonal(const Coo<T, I> a, DenseColumns<T, L> y) {
+void solve_diagonal(const Coo<T, I> a, DenseColumns<T, L> y) {
     a.for_each_entry([&](Index p, Index i, Index j) {
         if (i == j) y.set(i, y[i] / a.divisor(p));
     });
@@ -67,7 +67,7 @@ VTR_INLINE void substitute(const Coo<T, I>& a, Kind kind, Interval rows, DenseCo
 }
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void solve_with_index(const Coo<T, I> a, Kind kind, Interval rows, const RowIndex<I> index,
+void solve_with_index(const Coo<T, I> a, Kind kind, Interval rows, const RowIndex<I> index,
                                  DenseColumns<T, L> y) {
     substitute(a, kind, rows, y, [&](Index i) {
         const RowOf<T, L> sum = four_way_sum({index.starts[i], index.starts[i + 1]}, [&](Index k) {
@@ -79,7 +79,7 @@ VTR_KERNEL void solve_with_index(const Coo<T, I> a, Kind kind, Interval rows, co
 }
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void solve_by_searching(const Coo<T, I> a, Kind kind, Interval rows, DenseColumns<T, L> y) {
+void solve_by_searching(const Coo<T, I> a, Kind kind, Interval rows, DenseColumns<T, L> y) {
     substitute(a, kind, rows, y, [&](Index wanted_row) {
         RowTerms<RowOf<T, L>> terms{RowOf<T, L>::zero(), no_entry};
         a.for_each_entry([&](Index p, Index i, Index j) {

@@ -43,7 +43,7 @@ struct BlockProduct {
 };
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void add_whole_rows(const BlockProduct<T, I, L> product) {
+void add_whole_rows(const BlockProduct<T, I, L> product) {
     product.a.for_each_row([&](Index i, Interval row) {
         product.y.set(i, product.add_terms(product.y[i], row, [&](Index p) { return product.term(p); }));
     });
@@ -53,7 +53,7 @@ enum class WholeRows { are_to_be_added, have_been_added };
 
 // Sends the mirror images and corrects each row.
 template <WholeRows Rows, Element T, class I, Layout L, class AnyHalf>
-VTR_KERNEL void finish_rows(const BlockProduct<T, I, L> product, const AnyHalf half) {
+void finish_rows(const BlockProduct<T, I, L> product, const AnyHalf half) {
     using Row = RowOf<T, L>;
     const Csr<T, I>& a = product.a;
     const Factor<T> alpha = product.alpha;
@@ -89,11 +89,9 @@ VTR_KERNEL void finish_rows(const BlockProduct<T, I, L> product, const AnyHalf h
 
 template <Element T, class I>
 void add_half_times_block(const Call<T, I>& call, Interval rows) {
-    const Csr a(call, rows);
-    for_each_group_of_call(call, [&]<Layout L>(DenseColumns<const T, L> x, DenseColumns<T, L> y) {
-        const BlockProduct<T, I, L> product{
-            .a = a, .alpha = load_factor(call.alpha), .x = x, .y = y, .column_major = call.kind.base == 1};
-        with_half(call.kind, [&]<Uplo Side, Mirror Images>(Half<Side, Images> half) {
+    with_half(call.kind, [&]<Uplo Side, Mirror Images>(Half<Side, Images> half) {
+        for_each_group_of_call(call, [&]<Layout L>(DenseColumns<const T, L> x, DenseColumns<T, L> y) {
+            const BlockProduct<T, I, L> product{.a = Csr(call, rows), .alpha = load_factor(call.alpha), .x = x, .y = y, .column_major = call.kind.base == 1};
             if constexpr (Side == Uplo::upper && Images != Mirror::none) {
                 add_whole_rows(product);
                 finish_rows<WholeRows::have_been_added>(product, half);

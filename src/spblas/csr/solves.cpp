@@ -50,7 +50,7 @@ VTR_INLINE Row times_quotient(Row values, T dividend, T divisor) {
 }
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void solve_diagonal(const Csr<T, I> a, T alpha, DenseColumns<T, L> y) {
+void solve_diagonal(const Csr<T, I> a, T alpha, DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         y.set(i, times_quotient(y[i], alpha, divisor_of(a, cut_from_start(a, i, row, Diag::non_unit))));
     });
@@ -68,17 +68,16 @@ VTR_INLINE Row take_last_step(LastStep step, Row rest, const Csr<T, I>& a, const
 
 // Each row sums the solved elements while it searches for its divisor.
 template <Element T, class I, Layout L>
-VTR_KERNEL void solve_lower(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
+void solve_lower(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         RowOf<T, L> sum = RowOf<T, L>::zero();
-        Index p = row.first;
-        for (; p < row.end && a.column(p) < i; ++p) sum += y[a.column(p)] * a.value(p);
-        y.set(i, take_last_step(last_step, y[i] - sum, a, {row, p, {row.first, p}}));
+        const Index stop = take_while(row, [&](Index p) { return a.column(p) < i; }, [&](Index p) { sum += y[a.column(p)] * a.value(p); });
+        y.set(i, take_last_step(last_step, y[i] - sum, a, {row, stop, {row.first, stop}}));
     });
 }
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void solve_upper(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
+void solve_upper(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
     const Diag diag = last_step == LastStep::none ? Diag::unit : Diag::non_unit;
     a.for_each_row_backward([&](Index i, Interval positions) {
         const CutRow row = cut_from_start(a, i, positions, diag);
@@ -108,13 +107,13 @@ VTR_INLINE void eliminate(const Csr<T, I>& a, Index i, const CutRow& row, Diag d
 }
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void solve_transposed_lower(const Csr<T, I> a, Diag diag, EntryOrder order, DenseColumns<T, L> y) {
+void solve_transposed_lower(const Csr<T, I> a, Diag diag, EntryOrder order, DenseColumns<T, L> y) {
     a.for_each_row_backward(
         [&](Index i, Interval row) { eliminate(a, i, cut_from_end(a, i, row, diag), diag, order, y); });
 }
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void solve_transposed_upper(const Csr<T, I> a, Diag diag, DenseColumns<T, L> y) {
+void solve_transposed_upper(const Csr<T, I> a, Diag diag, DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         eliminate(a, i, cut_from_start(a, i, row, diag), diag, EntryOrder::forward, y);
     });
@@ -139,12 +138,12 @@ template <Element T, class I>
 void csr_solve(const Call<T, I>& call) {
     const Index m = load(call.m);
     if (m < 1) return;
-    const Csr a(call, {0, m});
-    const Kind kind = call.kind;
+    const Kind& kind = call.kind;
     const Diag diag = kind.unit ? Diag::unit : Diag::non_unit;
     const bool is_lower = kind.uplo() == Uplo::lower;
 
     for_each_group_of_call(call, [&](auto /*x*/, auto y) {
+        const Csr a(call, {0, m});
         if (kind.type == Type::diagonal) {
             solve_diagonal(a, load(call.alpha), y);
         } else if (kind.transposed && is_lower) {

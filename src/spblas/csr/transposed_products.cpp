@@ -6,7 +6,7 @@ namespace vtr::sparse {
 namespace {
 
 template <Element T, class I, Layout L>
-VTR_KERNEL void add_transposed_general(const Csr<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
+void add_transposed_general(const Csr<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
                                        DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         const RowOf<T, L> scaled = x[i] * alpha;
@@ -18,7 +18,7 @@ VTR_KERNEL void add_transposed_general(const Csr<T, I> a, Factor<T> alpha, Dense
 enum class UnitComes { first, last };
 
 template <Element T, class I, Uplo Side, Layout L>
-VTR_KERNEL void add_transposed_triangle(const Csr<T, I> a, const Triangle<Side> triangle,
+void add_transposed_triangle(const Csr<T, I> a, const Triangle<Side> triangle,
                                         UnitComes unit_comes, Factor<T> alpha, DenseColumns<const T, L> x,
                                         DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
@@ -43,16 +43,14 @@ VTR_KERNEL void add_transposed_triangle(const Csr<T, I> a, const Triangle<Side> 
 
 template <Element T, class I>
 void add_transposed_product(const Call<T, I>& call, Interval rows) {
-    const Csr a(call, rows);
-    const Factor<T> alpha = load_factor(call.alpha);
     if (call.kind.type == Type::general) {
-        for_each_group_of_call(call, [&](auto x, auto y) { add_transposed_general(a, alpha, x, y); });
+        for_each_group_of_call(call, [&](auto x, auto y) { add_transposed_general(Csr(call, rows), load_factor(call.alpha), x, y); });
         return;
     }
     const UnitComes unit_comes = call.has_blocks() ? UnitComes::last : UnitComes::first;
     with_triangle(call.kind, [&](auto triangle) {
         for_each_group_of_call(
-            call, [&](auto x, auto y) { add_transposed_triangle(a, triangle, unit_comes, alpha, x, y); });
+            call, [&](auto x, auto y) { add_transposed_triangle(Csr(call, rows), triangle, unit_comes, load_factor(call.alpha), x, y); });
     });
 }
 

@@ -22,7 +22,7 @@ VTR_INLINE void for_each_excess_term(const Csr<T, I>& a, AnyHalf half, Index i, 
 }
 
 template <Element T, class I, Uplo Side>
-VTR_KERNEL void add_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> alpha,
+void add_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> alpha,
                              Column<const T> x, Column<T> y) {
     a.for_each_row([&](Index i, Interval row) {
         ExcessPositions excess;
@@ -36,7 +36,7 @@ VTR_KERNEL void add_triangle(const Csr<T, I> a, const Triangle<Side> triangle, F
 }
 
 template <Element T, class I, Uplo Side>
-VTR_KERNEL void add_unit_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> alpha,
+void add_unit_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> alpha,
                                   Column<const T> x, Column<T> y) {
     a.for_each_row([&](Index i, Interval row) {
         Sum<T> excess = Sum<T>::zero();
@@ -51,7 +51,7 @@ VTR_KERNEL void add_unit_triangle(const Csr<T, I> a, const Triangle<Side> triang
 // Symmetric or Hermitian with a stored diagonal. This kernel alone never reads the values of the other
 // triangle.
 template <Element T, class I, Uplo Side>
-VTR_KERNEL void add_symmetric(const Csr<T, I> a, const Half<Side, Mirror::added> half, Factor<T> alpha,
+void add_symmetric(const Csr<T, I> a, const Half<Side, Mirror::added> half, Factor<T> alpha,
                               Column<const T> x, Column<T> y) {
     a.for_each_row([&](Index i, Interval row) {
         const Sum<T> scaled = x[i] * alpha;
@@ -89,7 +89,7 @@ VTR_INLINE Sum<T> sum_and_mirror_row(const Csr<T, I>& a, AnyHalf half, Index i, 
 
 // The same matrices as add_symmetric, by taking the excess back.
 template <Element T, class I, Uplo Side>
-VTR_KERNEL void add_symmetric_by_whole_rows(const Csr<T, I> a, const Half<Side, Mirror::added> half,
+void add_symmetric_by_whole_rows(const Csr<T, I> a, const Half<Side, Mirror::added> half,
                                             Factor<T> alpha, Column<const T> x, Column<T> y) {
     for (Index i = a.rows.first; i < a.rows.end; ++i) {
         ExcessPositions excess;
@@ -104,7 +104,7 @@ VTR_KERNEL void add_symmetric_by_whole_rows(const Csr<T, I> a, const Half<Side, 
 
 // Antisymmetric, or symmetric or Hermitian with a unit diagonal.
 template <Element T, class I, class AnyHalf>
-VTR_KERNEL void add_mirrored_without_diagonal(const Csr<T, I> a, const AnyHalf half, Factor<T> alpha,
+void add_mirrored_without_diagonal(const Csr<T, I> a, const AnyHalf half, Factor<T> alpha,
                                               Column<const T> x, Column<T> y) {
     for (Index i = a.rows.first; i < a.rows.end; ++i) {
         const Sum<T> scaled = x[i] * alpha;
@@ -123,37 +123,40 @@ VTR_KERNEL void add_mirrored_without_diagonal(const Csr<T, I> a, const AnyHalf h
     }
 }
 
-}  // namespace
-
-template <Element T, class I>
-void add_half_times_vector(const Call<T, I>& call, Interval rows) {
-    const Kind kind = call.kind;
+template <Element T, class I, Uplo Side, Mirror Images>
+void choose_and_add(const Call<T, I>& call, Interval rows, const Half<Side, Images> half) {
+    const Kind& kind = call.kind;
     const Csr a(call, rows);
     const Factor<T> alpha = load_factor(call.alpha);
 
     // In one kernel, csr?nsun, x and y begin at the first row of the range.
     const bool is_plain_symmetric = kind.type == Type::symmetric && !kind.conjugated && !kind.unit;
-    const Index first_element = is_plain_symmetric && kind.uplo() == Uplo::upper ? a.rows.first : kind.base;
+    const Index first_element = is_plain_symmetric && Side == Uplo::upper ? a.rows.first : kind.base;
     const Column<const T> x{call.b - first_element, 1, 0};
     const Column<T> y{call.c - first_element, 1, 0};
 
-    with_half(kind, [&]<Uplo Side, Mirror Images>(Half<Side, Images> half) {
-        if constexpr (Images == Mirror::none) {
-            if (kind.unit) {
-                add_unit_triangle(a, half, alpha, x, y);
-            } else {
-                add_triangle(a, half, alpha, x, y);
-            }
-        } else if (half.ignores_diagonal()) {
-            add_mirrored_without_diagonal(a, half, alpha, x, y);
-        } else if constexpr (Images == Mirror::added) {
-            if (!is_complex<T> || is_plain_symmetric || kind.base == 1) {
-                add_symmetric(a, half, alpha, x, y);
-            } else {
-                add_symmetric_by_whole_rows(a, half, alpha, x, y);
-            }
+    if constexpr (Images == Mirror::none) {
+        if (kind.unit) {
+            add_unit_triangle(a, half, alpha, x, y);
+        } else {
+            add_triangle(a, half, alpha, x, y);
         }
-    });
+    } else if (half.ignores_diagonal()) {
+        add_mirrored_without_diagonal(a, half, alpha, x, y);
+    } else if constexpr (Images == Mirror::added) {
+        if (!is_complex<T> || is_plain_symmetric || kind.base == 1) {
+            add_symmetric(a, half, alpha, x, y);
+        } else {
+            add_symmetric_by_whole_rows(a, half, alpha, x, y);
+        }
+    }
+}
+
+}  // namespace
+
+template <Element T, class I>
+void add_half_times_vector(const Call<T, I>& call, Interval rows) {
+    with_half(call.kind, [&](auto half) { run_kernel([&] { choose_and_add(call, rows, half); }); });
 }
 
 #define INSTANTIATE(p, T) VTR_INSTANTIATE_FOR_ROWS(add_half_times_vector, T)
