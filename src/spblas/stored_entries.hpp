@@ -22,36 +22,41 @@ struct StoredEntries {
     VTR_INLINE T divisor(Index p) const { return conj_if(conjugated, load(values + p)); }
 };
 
-// Calls take(p) for the positions in turn for as long as belongs(p) holds, and returns the first position that was
-// not taken. Two a round, since a loop this short is otherwise at the mercy of its place in a cache line.
+// Calls take(p) for the positions in turn for as long as belongs(p) holds, and returns the first position
+// that was not taken. Two a round, since a loop this short is otherwise at the mercy of its place in a cache
+// line.
 template <class Belongs, class Take>
 VTR_INLINE Index take_while(Interval positions, Belongs belongs, Take take) {
     Index p = positions.first;
     for (; p + 1 < positions.end; p += 2) {
-        if (!belongs(p)) [[unlikely]] return p;
+        if (!belongs(p)) [[unlikely]]
+            return p;
         take(p);
-        if (!belongs(p + 1)) [[unlikely]] return p + 1;
+        if (!belongs(p + 1)) [[unlikely]]
+            return p + 1;
         take(p + 1);
     }
     if (p < positions.end && belongs(p)) take(p++);
     return p;
 }
 
-// Runs kernel() as a function of its own, with all that it calls inlined. The kernel should build its views of the
-// call itself: then they are born in registers, whereas passing them costs as much as ten short rows.
+// Runs kernel() as a function of its own, with all that it calls inlined. The kernel should build its views
+// of the call itself: then they are born in registers, whereas passing them costs as much as ten short rows.
 template <class Kernel>
 VTR_KERNEL void run_kernel(const Kernel& kernel) {
     kernel();
 }
 
-// Runs kernel(x, y) in that way for the column groups of a call, with rows that are numbered from the call's base.
+// Runs kernel(x, y) in that way for the column groups of a call, with rows that are numbered from the call's
+// base.
 template <Element T, class I, class Kernel>
 VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Kernel kernel) {
     DenseOperands<T> dense = dense_operands_of(call);
     // Base 1 is column-major, where a row is one element further than the last.
     if (dense.b) dense.b -= call.kind.base;
     if (dense.c) dense.c -= call.kind.base;
-    for_each_column_group<Pieces::of_all_sizes>(dense, [&](auto x, auto y) { run_kernel([&] { kernel(x, y); }); });
+    for_each_column_group<Pieces::of_all_sizes>(dense,
+                                                [&](auto x, auto y) { run_kernel([&] { kernel(x, y); }); });
 }
 
 // What an entry (i, j) of a triangle gives to the element (j, i) on the other side of the diagonal.

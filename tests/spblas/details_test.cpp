@@ -6,27 +6,36 @@
 namespace vtr::test {
 namespace {
 
-// One row, the first, with these values in the columns 1, 2, ...; the other rows are empty.
+// One row, the first, with these values in the columns 1, 2, ...; the other rows are empty, and x is all
+// ones.
 template <class T, class I>
-struct OneRow {
-    std::vector<T> val;
-    I first = 1, m = val.size();
-    std::vector<I> indx = std::vector<I>(m), pntrb = std::vector<I>(m, 1 + m), pntre = pntrb;
-    std::vector<T> x = std::vector<T>(m, 1);
+class OneRow {
+public:
+    OneRow(std::vector<T> values)
+        : val_(values), m_(values.size()), indx_(m_), pntrb_(m_, 1 + m_), pntre_(pntrb_), x_(m_, 1) {
+        std::iota(indx_.begin(), indx_.end(), 1);
+        pntrb_[0] = 1;
+    }
 
-    T result(auto kernel, T alpha, T y0) {
-        std::iota(indx.begin(), indx.end(), 1);
-        pntrb[0] = 1;
-        std::vector<T> y(m, y0);
-        if constexpr (std::invocable<decltype(kernel), I*, I*, I*, T*, T*, I*, I*, I*, T*, T*>) {
-            kernel(&first, &first, &m, &alpha, val.data(), indx.data(), pntrb.data(), pntre.data(), x.data(),
-                   y.data());
-        } else {
-            kernel(&first, &first, &m, &m, &alpha, val.data(), indx.data(), pntrb.data(), pntre.data(),
-                   x.data(), &m, y.data(), &m);
-        }
+    // The first element of y after an mv or an mm kernel has run, if all were y0 before.
+    T result(void (*mv)(VTR_PARAMETERS_csr_mv_par(T, I)), T alpha, T y0) const {
+        std::vector<T> y(m_, y0);
+        mv(&first_, &first_, &m_, &alpha, val_.data(), indx_.data(), pntrb_.data(), pntre_.data(), x_.data(),
+           y.data());
         return y[0];
     }
+    T result(void (*mm)(VTR_PARAMETERS_csr_mm_par(T, I)), T alpha, T y0) const {
+        std::vector<T> y(m_, y0);
+        mm(&first_, &first_, &m_, &m_, &alpha, val_.data(), indx_.data(), pntrb_.data(), pntre_.data(),
+           x_.data(), &m_, y.data(), &m_);
+        return y[0];
+    }
+
+private:
+    std::vector<T> val_;
+    I first_ = 1, m_;
+    std::vector<I> indx_, pntrb_, pntre_;
+    std::vector<T> x_;
 };
 
 constexpr double big = 0x1p53;  // absorbs a 1
@@ -50,12 +59,49 @@ TEST(SparseOrders, ShowInTheResults) {
 
     // From 16 entries on, floats take eight partial sums.
     std::vector<float> long_row(16, 1);
-    long_row[0] = 0x1p24f, long_row[8] = -0x1p24f;
+    long_row[0] = 0x1p24f;
+    long_row[8] = -0x1p24f;
     EXPECT_EQ((OneRow<float, int64_t>{long_row}.result(vtr_spblas_scsr1ntunf__mmout_par, 1, 0)), 14);
     long_row.pop_back();
     EXPECT_EQ((OneRow<float, int64_t>{long_row}.result(vtr_spblas_scsr1ntunf__mmout_par, 1, 0)), 6);
 
     EXPECT_TRUE(std::isnan(Row{{infinity}}.result(vtr_spblas_dcsr1ng__f__mvout_par, 0, 1)));
+}
+
+TEST(SparseOrders, ABlockTakesWholeRowsBeforeMirrorImages) {
+    // Row 1 of the upper triangle has the terms big and -big, and gets the image 1 from row 0.
+    const Index m = 3, n = 1, rows[] = {1, 2, 4, 4}, indx[] = {2, 2, 3};
+    const double val[] = {1, 2 * big, -2 * big}, x[] = {1, 1, 1};
+    double y[m] = {};
+    vtr_spblas_dcsr1nsunf__mmout_par(&n, &n, &m, &n, &one<double>, val, indx, rows, rows + 1, x, &m, y, &m);
+    EXPECT_EQ(y[1], 1);
+}
+
+TEST(SparseOrders, AColumnHasTheSameBitsInEveryGroup) {
+    // A full matrix, so that the triangles have an excess, and enough row-major columns for groups of all
+    // widths.
+    constexpr int32_t m = 19, n = 47, first = 1;
+    Random random;
+    std::vector<float> val(m * m), b(m * n);
+    std::vector<int32_t> indx(m * m), rows(m + 1);
+    for (float& value : val) value = random.value<float>();
+    for (float& value : b) value = random.value<float>();
+    for (int32_t p = 0; p < m * m; ++p) indx[p] = p % m;
+    for (int32_t i = 0; i <= m; ++i) rows[i] = i * m;
+    const float alpha = 0.3f;
+
+    for (const auto mm : {vtr_spblas_lp64_scsr0ng__c__mmout_par, vtr_spblas_lp64_scsr0nsluc__mmout_par,
+                          vtr_spblas_lp64_scsr0nau_c__mmout_par, vtr_spblas_lp64_scsr0ntunc__mmout_par,
+                          vtr_spblas_lp64_scsr0ttluc__mmout_par}) {
+        const auto multiply = [&](int32_t from, int32_t to, std::vector<float>& c) {
+            mm(&from, &to, &m, &n, &alpha, val.data(), indx.data(), rows.data(), rows.data() + 1, b.data(),
+               &n, c.data(), &n);
+        };
+        std::vector<float> together = b, one_by_one = b;
+        multiply(first, n, together);
+        for (int32_t k = first; k <= n; ++k) multiply(k, k, one_by_one);
+        EXPECT_EQ(together, one_by_one);
+    }
 }
 
 TEST(SparseSolves, AMissingDiagonalIsZeroAndNothingBehindTheRowIsRead) {

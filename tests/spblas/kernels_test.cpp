@@ -9,131 +9,202 @@
 namespace vtr::test {
 namespace {
 
+constexpr Index order = 21;
+
+// Whether entries that are no part of the named matrix are stored as well.
+enum class Excess { stored, left_out };
+
+// Rows of all lengths. In a product some have no diagonal entry, or no entry at all. COO entries are
+// shuffled.
 template <Element T, class I>
-struct Check {
-    static constexpr I m = 21, columns = 13;
+struct SparseMatrix {
+    static constexpr I first_position = 7;
 
-    const Name& name;
-    Random& random;
-    Wide stored[m][m] = {};
-    std::vector<T> values = {};
-    std::vector<I> rows = {}, indices = {}, starts = {}, ends = {};
+    Wide dense[order][order] = {};
+    std::vector<T> values;
+    std::vector<I> rows, columns, starts, ends;
 
-    // Rows of all lengths in both triangles; in a product some have no diagonal entry, or none at all.
-    void make_matrix() {
+    SparseMatrix(const Name& name, Excess excess, Random& random) {
         const I base = name.base - '0';
-        for (I i = 0; i < m; ++i) {
-            starts.push_back(7 + values.size());
-            for (I j = 0; j < m; ++j) {
-                if (random.between(0, m - 2) >= i && !(i == j && name.solves())) continue;
+        for (I i = 0; i < order; ++i) {
+            starts.push_back(first_position + values.size());
+            for (I j = 0; j < order; ++j) {
+                const bool is_divisor = i == j && name.solves();
+                if (random.between(0, order - 2) >= i && !is_divisor) continue;
+                if (excess == Excess::left_out && !name.reads(i, j)) continue;
                 values.push_back(i == j ? exact_divisor<T>(i) : random.small_integer<T>());
-                rows.push_back(i + base), indices.push_back(j + base);
-                stored[i][j] = widen(values.back());
+                rows.push_back(i + base);
+                columns.push_back(j + base);
+                dense[i][j] = widen(values.back());
             }
-            ends.push_back(7 + values.size());
+            ends.push_back(first_position + values.size());
         }
-        for (size_t p = 1; !name.is_csr() && p < values.size(); ++p) {
+        if (!name.is_csr()) shuffle_entries(random);
+    }
+
+    void shuffle_entries(Random& random) {
+        for (size_t p = 1; p < values.size(); ++p) {
             const Index other = random.between(0, p);
-            std::swap(values[p], values[other]), std::swap(rows[p], rows[other]),
-                std::swap(indices[p], indices[other]);
+            std::swap(values[p], values[other]);
+            std::swap(rows[p], rows[other]);
+            std::swap(columns[p], columns[other]);
         }
-    }
-
-    Wide element(Index i, Index j) const {
-        return name.element(i, j, [&](Index r, Index c) { return stored[r][c]; });
-    }
-
-    void run(void* function) {
-        make_matrix();
-        const bool row_major = name.has_blocks() && name.base == '0',
-                   identity = name.type == 'd' && name.diagonal == 'u';
-        const I n = name.has_blocks() ? columns : 1, nnz = values.size();
-        const auto block = [&](auto value) {
-            return TestMatrix<T>(
-                row_major ? n : m, row_major ? m : n,
-                [&](Index r, Index c) { return row_major ? value(c, r) : value(r, c); }, 1);
-        };
-        const auto at = [&](const TestMatrix<T>& x) {
-            return [&](Index i, Index k) { return widen(row_major ? x(k, i) : x(i, k)); };
-        };
-        const auto small = [&](Index, Index) { return random.small_integer<T>(); };
-        const auto x = block(small), old = block(small);
-        const T alpha = number<T>(2, -1);
-        const bool applies_alpha = !name.solves() || (name.is_csr() && name.type == 'd');
-
-        // The first column stays out of every range of columns.
-        const auto product = [&](Index i, Index k) {
-            return inner_product(
-                i, k, m, [&](Index r, Index c) { return element(r, c); }, at(x));
-        };
-        const auto left_out = [&](Index k) { return k == 0 && name.has_blocks() && name.has_range(); };
-        const auto y = name.solves() ? block([&](Index i, Index k) {
-            return narrow<T>(left_out(k) ? at(old)(i, k) : product(i, k));
-        })
-                                     : old;
-        const auto expected = block([&](Index i, Index k) {
-            const Wide factor = applies_alpha ? widen(alpha) : 1;
-            return narrow<T>(left_out(k)     ? at(old)(i, k)
-                             : name.solves() ? factor * at(x)(i, k)
-                                             : at(old)(i, k) + factor * product(i, k));
-        });
-
-        const auto val = guarded(values);
-        const auto rowind = guarded(rows), indx = guarded(indices), pntrb = guarded(starts),
-                   pntre = guarded(ends);
-        const I ld = x.ld, total = name.has_blocks() ? n : name.is_csr() ? m : nnz;
-        const bool takes_all =
-            !name.has_range() ||
-            (!name.is_csr() && !name.has_blocks() &&
-             (name.diagonal == 'u' || name.type == 't' || (name.type == 'g' && name.base == '0')));
-        const bool starts_at_first = name.is_csr() && name.operation == "mv" && name.op == 'n' &&
-                                     name.type == 's' && name.triangle == 'u' && name.diagonal == 'n';
-        const I cut = takes_all ? total : total - 1;
-        for (const auto& [first, last] : {std::pair<I, I>{1 + left_out(0), cut}, {cut + 1, total}}) {
-            if (takes_all && first > last) break;
-            std::vector<const void*> a;
-            const auto pass = [&](std::initializer_list<const void*> more, bool read = true) {
-                for (auto p : more) a.push_back(read ? p : nullptr);
-            };
-            if (name.has_range()) pass({&first, &last});
-            pass({&m}, name.is_csr() ? name.has_blocks() || !name.has_range()
-                                     : name.diagonal == 'u' || (name.solves() && name.type == 't'));
-            if (name.has_blocks() || !name.is_csr()) pass({&n}, name.has_blocks() && !name.has_range());
-            pass({&alpha}, applies_alpha);
-            name.is_csr() ? pass({val.data(), indx.data(), pntrb.data(), pntre.data()}, !identity)
-                          : pass({val.data(), rowind.data(), indx.data(), &nnz}, !identity);
-            const Index skipped = starts_at_first ? first - 1 : 0;
-            if (name.operation == "mm") pass({x.data(), &ld});
-            if (name.operation == "mv" || (name.operation == "sv" && !name.is_csr()))
-                pass({x.data() + skipped}, !name.solves());
-            pass({y.data() + skipped, &ld});
-            call(function, a);
-        }
-        EXPECT_TRUE(has_elements(y, expected));
     }
 };
+
+// What the header says of a kernel's arguments.
+struct Contract : Name {
+    bool is_row_major() const { return has_blocks() && base == '0'; }
+    bool applies_alpha() const { return !solves() || (is_csr() && type == 'd'); }
+    bool reads_matrix() const { return type != 'd' || diagonal != 'u'; }
+    bool reads_n() const { return has_blocks() && !has_range(); }
+    bool reads_m() const {
+        if (is_csr()) return has_blocks() || !has_range();
+        return diagonal == 'u' || (solves() && type == 't');
+    }
+
+    // Whether two calls for the halves of a range do the work of one for the whole.
+    bool can_be_split() const {
+        if (!has_range()) return false;
+        if (is_csr() || has_blocks()) return true;
+        return diagonal != 'u' && type != 't' && !(type == 'g' && base == '0');
+    }
+    bool vectors_start_at_first_row() const {
+        return is_csr() && operation == "mv" && op == 'n' && type == 's' && triangle == 'u' &&
+               diagonal == 'n';
+    }
+};
+
+// A vector, or a block in the layout of a kernel. It lies off its natural alignment.
+template <Element T>
+struct DenseBlock {
+    using Elements = std::function<Wide(Index i, Index k)>;
+
+    bool row_major;
+    TestMatrix<T> stored;
+
+    DenseBlock(bool by_rows, Index n, const Elements& element)
+        : row_major(by_rows),
+          stored(
+              by_rows ? n : order, by_rows ? order : n,
+              [&](Index r, Index c) { return narrow<T>(by_rows ? element(c, r) : element(r, c)); },
+              /*gap=*/1) {}
+
+    Wide operator()(Index i, Index k) const { return widen(row_major ? stored(k, i) : stored(i, k)); }
+};
+
+template <Element T, class I>
+class KernelCheck {
+public:
+    KernelCheck(const Name& name, Excess excess, Random& random)
+        : name_{name}, random_(random), a_(name, excess, random) {}
+
+    void run(void* kernel) const {
+        const DenseBlock<T> x = random_block(), old = random_block();
+        const Wide factor = name_.applies_alpha() ? widen(alpha_) : 1;
+        const auto product = [&](Index i, Index k) {
+            const auto stored = [&](Index r, Index c) { return a_.dense[r][c]; };
+            return inner_product(
+                i, k, order, [&](Index r, Index c) { return name_.element(r, c, stored); }, std::cref(x));
+        };
+
+        // A solve gets the product of x and must find x.
+        const DenseBlock<T> y = block(
+            [&](Index i, Index k) { return name_.solves() && is_in_range(k) ? product(i, k) : old(i, k); });
+        const DenseBlock<T> expected = block([&](Index i, Index k) {
+            if (!is_in_range(k)) return old(i, k);
+            return name_.solves() ? factor * x(i, k) : old(i, k) + factor * product(i, k);
+        });
+
+        const I first = is_in_range(0) ? 1 : 2, last = length_of_range();
+        if (name_.can_be_split()) {
+            call_for_range(kernel, first, last - 1, x, y);
+            call_for_range(kernel, last, last, x, y);
+        } else {
+            call_for_range(kernel, first, last, x, y);
+        }
+        EXPECT_TRUE(has_elements(y.stored, expected.stored));
+    }
+
+private:
+    // Without its first and last column, a row-major block still has groups of every width.
+    I dense_columns() const {
+        if (name_.is_row_major()) return 1 + (32 + 8 + 4 + 2 + 1) + 1;
+        return name_.has_blocks() ? 13 : 1;
+    }
+
+    // The first column stays out of every range of columns.
+    bool is_in_range(Index k) const { return k > 0 || !name_.has_blocks() || !name_.has_range(); }
+
+    I length_of_range() const {
+        if (name_.has_blocks()) return dense_columns();
+        return name_.is_csr() ? order : a_.values.size();
+    }
+
+    DenseBlock<T> block(const typename DenseBlock<T>::Elements& element) const {
+        return {name_.is_row_major(), dense_columns(), element};
+    }
+    DenseBlock<T> random_block() const {
+        return block([&](Index, Index) { return widen(random_.small_integer<T>()); });
+    }
+
+    void call_for_range(void* kernel, I first, I last, const DenseBlock<T>& x, const DenseBlock<T>& y) const {
+        const I m = order, n = dense_columns(), nnz = a_.values.size(), ld = x.stored.ld;
+        const GuardedArray<T> val = guarded(a_.values);
+        const GuardedArray<I> rowind = guarded(a_.rows), indx = guarded(a_.columns);
+        const GuardedArray<I> pntrb = guarded(a_.starts), pntre = guarded(a_.ends);
+        const Index skipped = name_.vectors_start_at_first_row() ? first - 1 : 0;
+
+        std::vector<const void*> arguments;
+        const auto pass = [&](std::initializer_list<const void*> addresses, bool are_read = true) {
+            for (const void* address : addresses) arguments.push_back(are_read ? address : nullptr);
+        };
+        if (name_.has_range()) pass({&first, &last});
+        pass({&m}, name_.reads_m());
+        if (name_.has_blocks() || !name_.is_csr()) pass({&n}, name_.reads_n());
+        pass({&alpha_}, name_.applies_alpha());
+        if (name_.is_csr()) {
+            pass({val.data(), indx.data(), pntrb.data(), pntre.data()}, name_.reads_matrix());
+        } else {
+            pass({val.data(), rowind.data(), indx.data(), &nnz}, name_.reads_matrix());
+        }
+        if (name_.operation == "mm") pass({x.stored.data(), &ld});
+        if (name_.operation == "mv") pass({x.stored.data() + skipped});
+        if (name_.operation == "sv" && !name_.is_csr()) pass({nullptr});
+        pass({y.stored.data() + skipped, &ld});
+        call(kernel, arguments);
+    }
+
+    const Contract name_;
+    Random& random_;
+    const SparseMatrix<T, I> a_;
+    const T alpha_ = number<T>(2, -1);
+};
+
+template <Element T, class I>
+void check_kernel(const Name& name, Random& random) {
+    const std::string text = name.text<T, I>();
+    SCOPED_TRACE(text);
+    void* const kernel = find_function(text);
+    ASSERT_TRUE(kernel);
+    KernelCheck<T, I>(name, Excess::stored, random).run(kernel);
+    if (name.triangle != '_') KernelCheck<T, I>(name, Excess::left_out, random).run(kernel);
+    if (name.solves()) {
+        const ShortOfMemory memory;
+        KernelCheck<T, I>(name, Excess::stored, random).run(kernel);
+    }
+}
 
 template <class T>
 class Sparse : public testing::Test {};
 TYPED_TEST_SUITE(Sparse, AllTypes);
 
 TYPED_TEST(Sparse, EveryNameDoesWhatItsLettersSay) {
-    using T = TypeParam;
     Random random;
-    const auto check = [&]<class I>(I, const Name& name) {
-        const std::string text = name.text<T, I>();
-        SCOPED_TRACE(text);
-        void* function = find_function(text);
-        ASSERT_TRUE(function);
-        Check<T, I>{name, random}.run(function);
-        if (!name.solves()) return;
-        const ShortOfMemory memory;
-        Check<T, I>{name, random}.run(function);
-    };
-    for (const Name& name : all_names(is_complex<T>)) {
+    for (const Name& name : all_names(is_complex<TypeParam>)) {
         if (name.format != "csr" && name.format != "coo") continue;
-        check(int64_t{}, name);
-        check(int32_t{}, name);
+        check_kernel<TypeParam, int64_t>(name, random);
+        check_kernel<TypeParam, int32_t>(name, random);
     }
 }
 

@@ -9,18 +9,20 @@ namespace {
 // While the entries stay in one row, its element of y stays in a register.
 template <Element T, class I, Layout L>
 void add_general_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
-                                    DenseColumns<T, L> y) {
+                         DenseColumns<T, L> y) {
     for (Index p = a.positions.first; p < a.positions.end;) {
         const Index i = a.row(p);
         RowOf<T, L> sum = y[i];
-        p = take_while({p, a.positions.end}, [&](Index q) { return a.row(q) == i; }, [&](Index q) { sum += x[a.column(q)] * (a.value(q) * alpha); });
+        p = take_while(
+            {p, a.positions.end}, [&](Index q) { return a.row(q) == i; },
+            [&](Index q) { sum += x[a.column(q)] * (a.value(q) * alpha); });
         y.set(i, sum);
     }
 }
 
 template <Element T, class I, Layout L>
 void add_diagonal_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
-                                     DenseColumns<T, L> y) {
+                          DenseColumns<T, L> y) {
     a.for_each_entry([&](Index p, Index i, Index j) {
         if (i == j) y.add(i, x[i] * (a.value(p) * alpha));
     });
@@ -30,8 +32,8 @@ void add_diagonal_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const
 enum class AlphaMeets { value, x };
 
 template <AlphaMeets First, Element T, class I, class AnyHalf, Layout L>
-void add_half_product(const Coo<T, I> a, const AnyHalf half, Factor<T> alpha,
-                                 DenseColumns<const T, L> x, DenseColumns<T, L> y) {
+void add_half_product(const Coo<T, I> a, const AnyHalf half, Factor<T> alpha, DenseColumns<const T, L> x,
+                      DenseColumns<T, L> y) {
     const auto term = [&](Factor<T> value, Index j) VTR_INLINE_LAMBDA {
         return First == AlphaMeets::x ? (x[j] * alpha) * value : x[j] * (value * alpha);
     };
@@ -86,16 +88,21 @@ void coo_product(const Call<T, I>& call) {
 
     const auto alpha = [&] { return load_factor(call.alpha); };
     if (kind.type == Type::general) {
-        for_each_group_of_call(call, [&](auto x, auto y) { add_general_product(Coo(call, positions), alpha(), x, y); });
+        for_each_group_of_call(
+            call, [&](auto x, auto y) { add_general_product(Coo(call, positions), alpha(), x, y); });
     } else if (kind.type == Type::diagonal) {
-        for_each_group_of_call(call, [&](auto x, auto y) { add_diagonal_product(Coo(call, positions), alpha(), x, y); });
+        for_each_group_of_call(
+            call, [&](auto x, auto y) { add_diagonal_product(Coo(call, positions), alpha(), x, y); });
     } else {
         with_half(kind, [&](auto half) {
-            for_each_group_of_call(call, [&](auto x, auto y) { add_half_in_its_grouping(Coo(call, positions), half, alpha(), x, y); });
+            for_each_group_of_call(call, [&](auto x, auto y) {
+                add_half_in_its_grouping(Coo(call, positions), half, alpha(), x, y);
+            });
         });
     }
     if (kind.unit) {
-        for_each_column_group(dense_operands_of(call), [&](auto x, auto y) { add_identity(load(call.m), alpha(), x, y); });
+        for_each_column_group(dense_operands_of(call),
+                              [&](auto x, auto y) { add_identity(load(call.m), alpha(), x, y); });
     }
 }
 

@@ -68,7 +68,7 @@ VTR_INLINE void substitute(const Coo<T, I>& a, Kind kind, Interval rows, DenseCo
 
 template <Element T, class I, Layout L>
 void solve_with_index(const Coo<T, I> a, Kind kind, Interval rows, const RowIndex<I> index,
-                                 DenseColumns<T, L> y) {
+                      DenseColumns<T, L> y) {
     substitute(a, kind, rows, y, [&](Index i) {
         const RowOf<T, L> sum = four_way_sum({index.starts[i], index.starts[i + 1]}, [&](Index k) {
             const Index p = index.inside[k];

@@ -91,7 +91,11 @@ template <Element T, class I>
 void add_half_times_block(const Call<T, I>& call, Interval rows) {
     with_half(call.kind, [&]<Uplo Side, Mirror Images>(Half<Side, Images> half) {
         for_each_group_of_call(call, [&]<Layout L>(DenseColumns<const T, L> x, DenseColumns<T, L> y) {
-            const BlockProduct<T, I, L> product{.a = Csr(call, rows), .alpha = load_factor(call.alpha), .x = x, .y = y, .column_major = call.kind.base == 1};
+            const BlockProduct<T, I, L> product{.a = Csr(call, rows),
+                                                .alpha = load_factor(call.alpha),
+                                                .x = x,
+                                                .y = y,
+                                                .column_major = call.kind.base == 1};
             if constexpr (Side == Uplo::upper && Images != Mirror::none) {
                 add_whole_rows(product);
                 finish_rows<WholeRows::have_been_added>(product, half);

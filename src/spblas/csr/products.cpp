@@ -8,13 +8,13 @@ namespace {
 
 template <Element T, class I, Layout L>
 void add_general_product(const Csr<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
-                                    DenseColumns<T, L> y) {
+                         DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) { y.add(i, a.times(row, x) * alpha); });
 }
 
 template <Element T, class I, Layout L>
 void add_diagonal_product(const Csr<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
-                                     DenseColumns<T, L> y) {
+                          DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         a.for_each_entry(row, [&](Index p, Index j) {
             if (j == i) y.add(i, x[i] * (a.value(p) * alpha));

@@ -71,7 +71,9 @@ template <Element T, class I, Layout L>
 void solve_lower(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         RowOf<T, L> sum = RowOf<T, L>::zero();
-        const Index stop = take_while(row, [&](Index p) { return a.column(p) < i; }, [&](Index p) { sum += y[a.column(p)] * a.value(p); });
+        const Index stop = take_while(
+            row, [&](Index p) { return a.column(p) < i; },
+            [&](Index p) { sum += y[a.column(p)] * a.value(p); });
         y.set(i, take_last_step(last_step, y[i] - sum, a, {row, stop, {row.first, stop}}));
     });
 }

@@ -7,7 +7,7 @@ namespace {
 
 template <Element T, class I, Layout L>
 void add_transposed_general(const Csr<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
-                                       DenseColumns<T, L> y) {
+                            DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         const RowOf<T, L> scaled = x[i] * alpha;
         a.for_each_entry(row, [&](Index p, Index j) { y.add(j, scaled * a.value(p)); });
@@ -18,9 +18,8 @@ void add_transposed_general(const Csr<T, I> a, Factor<T> alpha, DenseColumns<con
 enum class UnitComes { first, last };
 
 template <Element T, class I, Uplo Side, Layout L>
-void add_transposed_triangle(const Csr<T, I> a, const Triangle<Side> triangle,
-                                        UnitComes unit_comes, Factor<T> alpha, DenseColumns<const T, L> x,
-                                        DenseColumns<T, L> y) {
+void add_transposed_triangle(const Csr<T, I> a, const Triangle<Side> triangle, UnitComes unit_comes,
+                             Factor<T> alpha, DenseColumns<const T, L> x, DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         const RowOf<T, L> scaled = x[i] * alpha;
         ExcessPositions excess;
@@ -44,13 +43,16 @@ void add_transposed_triangle(const Csr<T, I> a, const Triangle<Side> triangle,
 template <Element T, class I>
 void add_transposed_product(const Call<T, I>& call, Interval rows) {
     if (call.kind.type == Type::general) {
-        for_each_group_of_call(call, [&](auto x, auto y) { add_transposed_general(Csr(call, rows), load_factor(call.alpha), x, y); });
+        for_each_group_of_call(call, [&](auto x, auto y) {
+            add_transposed_general(Csr(call, rows), load_factor(call.alpha), x, y);
+        });
         return;
     }
     const UnitComes unit_comes = call.has_blocks() ? UnitComes::last : UnitComes::first;
     with_triangle(call.kind, [&](auto triangle) {
-        for_each_group_of_call(
-            call, [&](auto x, auto y) { add_transposed_triangle(Csr(call, rows), triangle, unit_comes, load_factor(call.alpha), x, y); });
+        for_each_group_of_call(call, [&](auto x, auto y) {
+            add_transposed_triangle(Csr(call, rows), triangle, unit_comes, load_factor(call.alpha), x, y);
+        });
     });
 }
 

@@ -22,8 +22,8 @@ VTR_INLINE void for_each_excess_term(const Csr<T, I>& a, AnyHalf half, Index i, 
 }
 
 template <Element T, class I, Uplo Side>
-void add_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> alpha,
-                             Column<const T> x, Column<T> y) {
+void add_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> alpha, Column<const T> x,
+                  Column<T> y) {
     a.for_each_row([&](Index i, Interval row) {
         ExcessPositions excess;
         Sum<T> sum = a.times(row, x, [&](Index p, Index j) {
@@ -36,8 +36,8 @@ void add_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> al
 }
 
 template <Element T, class I, Uplo Side>
-void add_unit_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> alpha,
-                                  Column<const T> x, Column<T> y) {
+void add_unit_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<T> alpha, Column<const T> x,
+                       Column<T> y) {
     a.for_each_row([&](Index i, Interval row) {
         Sum<T> excess = Sum<T>::zero();
         const Sum<T> sum = a.times(row, x, [&](Index p, Index j) {
@@ -52,7 +52,7 @@ void add_unit_triangle(const Csr<T, I> a, const Triangle<Side> triangle, Factor<
 // triangle.
 template <Element T, class I, Uplo Side>
 void add_symmetric(const Csr<T, I> a, const Half<Side, Mirror::added> half, Factor<T> alpha,
-                              Column<const T> x, Column<T> y) {
+                   Column<const T> x, Column<T> y) {
     a.for_each_row([&](Index i, Interval row) {
         const Sum<T> scaled = x[i] * alpha;
         Sum<T> sum = Sum<T>::zero();
@@ -89,8 +89,8 @@ VTR_INLINE Sum<T> sum_and_mirror_row(const Csr<T, I>& a, AnyHalf half, Index i, 
 
 // The same matrices as add_symmetric, by taking the excess back.
 template <Element T, class I, Uplo Side>
-void add_symmetric_by_whole_rows(const Csr<T, I> a, const Half<Side, Mirror::added> half,
-                                            Factor<T> alpha, Column<const T> x, Column<T> y) {
+void add_symmetric_by_whole_rows(const Csr<T, I> a, const Half<Side, Mirror::added> half, Factor<T> alpha,
+                                 Column<const T> x, Column<T> y) {
     for (Index i = a.rows.first; i < a.rows.end; ++i) {
         ExcessPositions excess;
         const Sum<T> sum = sum_and_mirror_row(a, half, i, x[i] * alpha, x, y, [&](Index p, Index j) {
@@ -104,8 +104,8 @@ void add_symmetric_by_whole_rows(const Csr<T, I> a, const Half<Side, Mirror::add
 
 // Antisymmetric, or symmetric or Hermitian with a unit diagonal.
 template <Element T, class I, class AnyHalf>
-void add_mirrored_without_diagonal(const Csr<T, I> a, const AnyHalf half, Factor<T> alpha,
-                                              Column<const T> x, Column<T> y) {
+void add_mirrored_without_diagonal(const Csr<T, I> a, const AnyHalf half, Factor<T> alpha, Column<const T> x,
+                                   Column<T> y) {
     for (Index i = a.rows.first; i < a.rows.end; ++i) {
         const Sum<T> scaled = x[i] * alpha;
         Sum<T> excess = Sum<T>::zero();
