@@ -78,6 +78,8 @@ struct OrderTable {
 template <Element D, Element A>
 inline constexpr OrderTable orders{};
 
+// Each order is {lanes, step, aligns, boundary}. Complex single data with double arithmetic has no table, so
+// all its terms go one by one.
 // clang-format off
 template <>
 inline constexpr OrderTable orders<double, double>{

@@ -16,8 +16,8 @@
 namespace vtr::conv {
 namespace {
 
-// Tuning constants. A position of the result costs the transforms about as much as so many direct terms, and
-// so does preparing them.
+// Tuning constants. The first two tell what the transforms cost, counted in terms of a direct sum: for each
+// position of the result, and once a call for making their tables.
 template <Element A>
 constexpr Index terms_for_a_position = is_complex<A> ? 16 : 32;
 template <Element A>

@@ -115,7 +115,8 @@ TYPED_TEST(Results, AreRightOrMissingWhenMemoryIsShort) {
             const TestArray<D> x = this->random_array(c.x), y = this->random_array(c.y);
 
             bool has_failed = false;
-            for (int64_t allowed = 0, done = false; !done; ++allowed) {
+            bool done = false;
+            for (int64_t allowed = 0; !done; ++allowed) {
                 vtr_serv_freebuffers();
                 const int64_t blocks_before = test_allocator.live_blocks;
                 {
