@@ -2,12 +2,11 @@
 // here: arrays convert from and to it, and routines are looked up by name, so one test body serves all eight.
 #pragma once
 
-#include <dlfcn.h>
 #include <vtr/spblas.h>
 
 #include <list>
 
-#include "support/arrays.hpp"
+#include "names.hpp"
 
 namespace vtr::test::forms {
 
@@ -242,21 +241,14 @@ private:
         pass(matrix.positions);
     }
 
-    // A function ignores the arguments beyond its own.
     void call_with_addresses(const std::string& name) {
-        constexpr int most_arguments = 19;
-        void* const routine = dlsym(RTLD_DEFAULT, name.c_str());
-        ASSERT_TRUE(routine) << name;
-        addresses_.resize(most_arguments);
-        const auto arguments = vtr::values_of<most_arguments>([&](int i) { return addresses_[i]; });
-        std::apply([&]<class... Address>(
-                       Address... all) { reinterpret_cast<void (*)(Address...)>(routine)(all...); },
-                   arguments);
+        SCOPED_TRACE(name);
+        test::call(find_function(name), addresses_);
         integer_inputs_.clear();
         number_inputs_.clear();
     }
 
-    std::vector<void*> addresses_;
+    std::vector<const void*> addresses_;
     std::list<IntegerArray> integer_inputs_;
     std::list<NumberArray> number_inputs_;
 };
