@@ -26,8 +26,9 @@ struct BsrMatrix {
         val = random_values<T>(m * per_row * lb * lb);
         for (Index i = 0; i < m; ++i) {
             for (Index j = std::max<Index>(0, i - left); j < std::min(m, i - left + per_row); ++j) {
-                for (Index r = 0; r < lb && j == i; ++r)
+                for (Index r = 0; r < lb && j == i; ++r) {
                     val[indx.size() * lb * lb + r * (lb + 1)] = from_real<T>(per_row * lb);
+                }
                 indx.push_back(j + base);
             }
             starts.push_back(indx.size());
@@ -67,8 +68,9 @@ template <Index Base, Product Kind, Element T>
         if (n == 1) {
             y[row] += scaled * x[column];
         } else {
-            for (Index j = 0; j < n; ++j)
+            for (Index j = 0; j < n; ++j) {
                 y[row * down + j * across] += scaled * x[column * down + j * across];
+            }
         }
     };
     for (Index i = 0; i < a.m; ++i) {
@@ -80,8 +82,9 @@ template <Index Base, Product Kind, Element T>
                     const T scaled = a.val[(p * lb + line) * lb + k] * alpha;
                     if (Kind == Product::symmetric_lower && column > row) continue;
                     if (Kind != Product::transposed) add_entry(row, column, scaled);
-                    if (Kind == Product::transposed || (Kind == Product::symmetric_lower && column < row))
+                    if (Kind == Product::transposed || (Kind == Product::symmetric_lower && column < row)) {
                         add_entry(column, row, scaled);
+                    }
                 }
             }
         }
@@ -98,8 +101,9 @@ template <Index Base, Product Kind, Element T>
             double rest = a.y[i * lb + r];
             for (Index p = a.starts[i]; p <= diagonal; ++p) {
                 const double* solved = &a.y[(a.indx[p] - 1) * lb];
-                for (Index c = 0; c < (p == diagonal ? r : lb); ++c)
+                for (Index c = 0; c < (p == diagonal ? r : lb); ++c) {
                     rest -= a.val[(p * lb + c) * lb + r] * solved[c];
+                }
             }
             a.y[i * lb + r] = rest / a.val[(diagonal * lb + r) * lb + r];
         }

@@ -61,10 +61,11 @@
 
 /* In all formats:
  * - Every argument is passed by address, and one that a kernel has no use for is not read.
- * - Ranges count from 1 in both bases and include `last`. In mm and sm they select columns of B and C, so
- * that calls for disjoint ranges may run side by side.
+ * - Ranges count from 1 in both bases and include `last`.
+ * - In mm and sm they select columns of B and C, so that calls for disjoint ranges may run side by side.
  * - An mv kernel that writes outside its own rows needs a y of its own on each thread.
- * - An alpha of zero is no shortcut. Of the solves, only those of CSR with type d apply alpha.
+ * - An alpha of zero is no shortcut: a NaN in A or x still reaches y, though not always by a unit diagonal.
+ * - Of the solves, only those of CSR with type d apply alpha.
  * - Nothing is checked: a zero on the diagonal gives infinities or NaN.
  *
  * Below, each format has its parameter lists, with T for the element type and I for the integer type. */
@@ -150,9 +151,9 @@ VTR_API void vtr_spblas_lp64_dcsrsymmvs(VTR_CSRSYMMVS_PARAMETERS(int32_t));
  * Entries outside the matrix are not read, nor are the diagonals outside the triangle. A distance listed
  * twice counts twice.
  *
- * op(A) has m rows and k columns; with the types s, h and a, both x and y must have max(m, k) elements. Type
- * d does not read k. mv does all rows, whatever its range is. For type a with op t, the triangle in the name
- * is that of the transpose. */
+ * op(A) has m rows and k columns; with the types s, h and a, both x and y must have max(m, k) elements, and
+ * with a unit diagonal x must. Type d does not read k. mv does all rows, whatever its range is. For type a
+ * with op t, the triangle in the name is that of the transpose. */
 #define VTR_PARAMETERS_dia_mv(T, I)                                                                     \
     const I *first, const I *last, const I *m, const I *k, const T *alpha, const T *val, const I *lval, \
         const I *idiag, const I *ndiag, const T *x, T *y

@@ -42,8 +42,9 @@ std::vector<Product> all_products() {
     std::vector<Product> all;
     for (const Index base : {0, 1}) {
         const std::string start = base == 0 ? "cspblas_?bsrmm" : "?bsrmm";
-        for (const char diagonal : {'n', 'u'})
+        for (const char diagonal : {'n', 'u'}) {
             all.push_back({.routine = start + "diag", .base = base, .type = 'd', .diagonal = diagonal});
+        }
         for (const bool transposed : {false, true}) all.push_back({start + "gen", base, 'g', transposed});
         for (const bool lower : {false, true}) {
             const std::string mv =
@@ -58,8 +59,9 @@ std::vector<Product> all_products() {
                                .diagonal = diagonal});
             }
             for (const bool transposed : {false, true}) {
-                for (const char diagonal : {'n', 'u'})
+                for (const char diagonal : {'n', 'u'}) {
                     all.push_back({start + "tr", base, 't', transposed, lower, diagonal});
+                }
             }
         }
     }
@@ -80,8 +82,9 @@ struct Model {
     Index lb = a.lb;
 
     void run() {
-        for (Index i = 0; i < a.m * lb && product.type == 'd' && product.diagonal == 'u'; ++i)
+        for (Index i = 0; i < a.m * lb && product.type == 'd' && product.diagonal == 'u'; ++i) {
             y[i] += x[i] * alpha;
+        }
         for (Index i = 0; i < a.m; ++i) {
             for (Index p = a.row(i).first; p < a.row(i).end; ++p) add_block(p, i * lb, a.column(p) * lb);
         }
@@ -132,10 +135,12 @@ private:
         if (top == left && product.type != 'g') {
             add_diagonal_block(p, top);
         } else if (product.reads(top, left, lb)) {
-            if (!product.transposed)
+            if (!product.transposed) {
                 add_whole(Part::row, top, left, [&](Index r, Index c) { return a.entry(p, r, c); });
-            if (product.transposed || is_mirrored())
+            }
+            if (product.transposed || is_mirrored()) {
                 add_whole(Part::column, left, top, [&](Index c, Index r) { return a.entry(p, r, c); });
+            }
         }
     }
 
@@ -151,12 +156,14 @@ private:
                 const Index r = a.base == 0 ? line : k, c = a.base == 0 ? k : line;
                 if (!product.reads(r, c, lb) || (r == c && product.type != 't')) continue;
                 if (!product.transposed) y[top + r] += term(Part::row, a.entry(p, r, c), x[top + c]);
-                if (product.transposed || is_mirrored())
+                if (product.transposed || is_mirrored()) {
                     y[top + c] += term(Part::column, a.entry(p, r, c), x[top + r]);
+                }
             }
             if (product.type == 't' && product.diagonal == 'u') y[top + line] += x[top + line] * alpha;
-            if (product.type != 't' && product.reads(line, line, lb))
+            if (product.type != 't' && product.reads(line, line, lb)) {
                 y[top + line] += (a.entry(p, line, line) * alpha) * x[top + line];
+            }
         }
     }
 };

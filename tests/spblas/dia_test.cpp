@@ -85,8 +85,9 @@ private:
     std::vector<const void*> solve_arguments() {
         const T* val = values_.data();
         const I* idiag = distances_.data();
-        if (name_.type == 'd' && name_.has_blocks())
+        if (name_.type == 'd' && name_.has_blocks()) {
             return {&m_, &n_, val, &lval_, idiag, &ndiag_, y_.data(), &ldy_};
+        }
         if (name_.type == 'd') return {&m_, val, &lval_, idiag, &ndiag_, y_.data()};
 
         const std::string finder = std::string(sizeof(I) == 4 ? "vtr_spblas_lp64_" : "vtr_spblas_") +
@@ -94,8 +95,9 @@ private:
         auto& [dfirst, dlast, tfirst, tlast, status] = found_;
         call(find_function(finder), {idiag, &ndiag_, &dfirst, &dlast, &tfirst, &tlast, &status});
         std::vector<const void*> a = {&m_, val, &lval_, idiag, y_.data(), &dfirst, &dlast};
-        if (name_.has_blocks())
+        if (name_.has_blocks()) {
             a = {&first_, &n_, &m_, val, &lval_, idiag, nullptr, y_.data(), &ldy_, &dfirst, &dlast};
+        }
         if (name_.diagonal == 'n' && name_.triangle == 'l') a.insert(a.end(), {nullptr, &tlast});
         if (name_.diagonal == 'n' && name_.triangle == 'u') a.push_back(&tfirst);
         return a;
@@ -133,8 +135,9 @@ private:
                     if (!name_.reads(0, distances_[p])) continue;
                     const Index e = transposes() ? -Index{distances_[p]} : distances_[p];
                     const Interval run = rows.within({columns.first - e, columns.end - e});
-                    for (Index i = run.first; i < run.end; ++i)
+                    for (Index i = run.first; i < run.end; ++i) {
                         add_entry(y, j, i, i + e, values_(transposes() ? i + e : i, p));
+                    }
                 }
             }
         }
@@ -165,8 +168,9 @@ private:
         for (Index done = 0; done < m_; done += size) {
             const Index first = from_top ? done : m_ - done - size;
             const Interval block = Interval{first, first + size}.within({0, m_});
-            for (Index i = block.first; i < block.end && name_.diagonal == 'n'; ++i)
+            for (Index i = block.first; i < block.end && name_.diagonal == 'n'; ++i) {
                 y.set(i, j, divided(y(i, j), value(i, main)));
+            }
             for (const Index p : strict) {
                 for (Index source = block.first; source < block.end; ++source) {
                     const Index target = transposes() ? source + distances_[p] : source - distances_[p];
@@ -260,8 +264,9 @@ TYPED_TEST(Dia, TriangularSolves) {
 TEST(DiaOrder, GoesTileByTile) {
     const Problem problem = {40003, 45001, {6000, 0, -1, 21000, -7000, 1, -20001, -2, 4999}};
     for (const Name& name : all_names(/*complex=*/false)) {
-        if (name.is_dia() && !name.solves() && name.diagonal != 'u')
+        if (name.is_dia() && !name.solves() && name.diagonal != 'u') {
             DiaCheck<float, int32_t>(name, problem).run();
+        }
     }
 }
 

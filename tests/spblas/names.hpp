@@ -46,8 +46,9 @@ struct Name {
         if (format == "bsr") return operation == "mv" && op == 'n' && type == 's' && diagonal == 'n';
         if (is_dia() && (base == '0' || op == 's' || (type == 'd' && diagonal == 'u'))) return false;
         if (op == 'n') return true;
-        if (format == "coo")
+        if (format == "coo") {
             return op == 's' && type != 'h' && (complex || (type == 't' && operation == "sm"));
+        }
         if (is_dia() && type == 'a' && op == 't') return operation == "mm";
         if (type == 'g' || type == 't') return complex || op == 't';
         return complex && op == (type == 'h' ? 't' : 'c');
@@ -74,8 +75,9 @@ private:
     bool parts_fit_type() const {
         if (type == 'g') return triangle == '_' && diagonal == '_';
         if (type == 'a') return triangle != '_' && diagonal == '_';
-        if (type == 'd')
+        if (type == 'd') {
             return triangle == '_' && (diagonal == 'n' || (diagonal == 'u' && op == 'n' && !solves()));
+        }
         return triangle != '_' && diagonal != '_';
     }
 

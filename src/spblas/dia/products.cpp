@@ -52,7 +52,8 @@ VTR_INLINE void add_run(const Run<T>& run, Vec<T> alpha, const DenseOperands<T>&
 template <Element T>
 VTR_KERNEL void add_runs(std::span<const Run<T>* const> runs, Interval rows, Vec<T> alpha, const T* x, T* y) {
     constexpr int lanes = Vec<T>::lanes;
-    constexpr Index ahead = 512 / sizeof(T);  // there are more streams of values than the processor follows
+    // The values are prefetched, because there are more streams of them than the processor follows.
+    constexpr Index ahead = 512 / sizeof(T);
     for_each_piece<8 * lanes, 4 * lanes, 2 * lanes, lanes, 1>(rows, [&](Index first, auto size) {
         using Rows = Strip<T, size>;
         auto sums = Rows::load(y + first);
@@ -154,9 +155,9 @@ VTR_INLINE void push_runs(Kind kind, Diagonal<T> diagonal, Interval rows, RunQue
         return;
     }
 
-    const Run<T> mirrored{diagonal.transposed(),
-                          {rows.first + diagonal.distance, rows.end + diagonal.distance},
-                          ProductSigns<T>(conjugated != hermitian, kind.type == Type::antisymmetric)};
+    const Interval columns{rows.first + diagonal.distance, rows.end + diagonal.distance};
+    const ProductSigns<T> signs(conjugated != hermitian, /*negate=*/kind.type == Type::antisymmetric);
+    const Run<T> mirrored{diagonal.transposed(), columns, signs};
     // An element takes first the term of the entry in the earlier row.
     const bool below = diagonal.distance < 0;
     queue.push(below ? direct : mirrored);
@@ -174,8 +175,9 @@ void add_tiles(const DiaCall<T, I>& call, Index m, Index k, const DenseOperands<
             for (Index p = 0; p < count; ++p) {
                 const Diagonal<T> diagonal = kind.transposed ? stored[p].transposed() : stored[p];
                 const Interval inside = diagonal.rows_meeting(columns).within(rows);
-                if (inside.size() > 0 && takes_part(kind, stored[p].distance))
+                if (inside.size() > 0 && takes_part(kind, stored[p].distance)) {
                     push_runs(kind, diagonal, inside, queue);
+                }
             }
             queue.flush();
         });

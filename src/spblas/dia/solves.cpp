@@ -54,7 +54,7 @@ struct Triangle {
     Interval strict;    // the positions of the diagonals beside the main one
     const T* divisors;  // null for a unit diagonal
 
-    bool is_lower() const { return kind.side < 0; }
+    bool is_lower() const { return kind.uplo() == Uplo::lower; }
     bool is_solved_from_top() const { return is_lower() != kind.transposed; }
 
     // The diagonal of op(A) that is stored at position p.
@@ -91,7 +91,7 @@ VTR_KERNEL void substitute_by_blocks(const Triangle<T, I> a, Index block_size, c
     }
 }
 
-constexpr Index most_diagonals_by_rows = 256;
+constexpr Index most_diagonals_by_rows = 256;  // they are listed on the stack
 
 // Most matrices have a diagonal next to the main one, and so blocks of one row. A row then takes its terms
 // from the farthest diagonal to the nearest, and can as well collect them itself, in a register. The last
@@ -101,8 +101,9 @@ VTR_KERNEL void substitute_by_rows(const Triangle<T, I> a, const DenseColumns<T,
     const Diagonal<T> nearest = a.diagonal(a.nearest_position());
     const Index farther_count = a.strict.size() - 1;
     Diagonal<T> farther[most_diagonals_by_rows];
-    for (Index k = 0; k < farther_count; ++k)
+    for (Index k = 0; k < farther_count; ++k) {
         farther[k] = a.diagonal(a.is_lower() ? a.strict.first + k : a.strict.end - 1 - k);
+    }
 
     const auto entry = [&](Diagonal<T> diagonal, Index i) {
         return conj_if(a.kind.conjugated, load_factor(diagonal.values + i));
@@ -113,7 +114,8 @@ VTR_KERNEL void substitute_by_rows(const Triangle<T, I> a, const DenseColumns<T,
         auto rest = y[i];
         for (Index k = 0; k < farther_count; ++k) {
             const Index column = i + farther[k].distance;
-            if (size_t(column) < size_t(a.m)) rest = rest - y[column] * entry(farther[k], i);
+            const bool is_inside = size_t(column) < size_t(a.m);  // a negative column becomes a huge one
+            if (is_inside) rest = rest - y[column] * entry(farther[k], i);
         }
         if (step > 0) rest = rest - previous * entry(nearest, i);
         previous = a.kind.unit ? rest : rest / conj_if(a.kind.conjugated, load(a.divisors + i));
@@ -135,10 +137,10 @@ void solve_triangular(const DiaCall<T, I>& call, Index m, const DenseOperands<T>
     } else if (distance > 0) {
         substitute_by_blocks(a, distance, dense);
     } else if (distance == 0 || distance < -m) {
-        // There is only the main diagonal. A diagonal on the wrong side that is any nearer makes the call
-        // void.
+        // Only the main diagonal lies inside the matrix.
         if (!a.kind.unit) divide({0, m}, a.divisors, a.kind.conjugated, dense);
     }
+    // What remains is a diagonal on the wrong side of the main one. Such a call leaves y as it is.
 }
 
 }  // namespace
