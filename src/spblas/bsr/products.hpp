@@ -14,8 +14,7 @@
 namespace vtr::sparse {
 namespace bsr {
 
-// The order in which a product with one column sums the column part of a block, starting from the element of
-// y.
+// The order in which a product with one column sums the column part of a block. The sum starts from y.
 // clang-format off
 template <Element T>
 using ColumnSumInLanes = std::tuple_element_t<precision_index<T>, std::tuple<
@@ -69,8 +68,7 @@ public:
             if (row.size() > 0) add_whole_blocks(i, row);
             return;
         }
-        // Neighbouring blocks inside the triangle go together, so that y_i stays in registers for all of
-        // them.
+        // Neighbouring blocks inside the triangle go together, so that y_i stays in registers.
         for (Index p = row.first; p < row.end;) {
             const Index first = p;
             while (p < row.end && is_inside_triangle(i, a_.column(p))) ++p;
@@ -116,8 +114,7 @@ private:
             with_constant<Uplo::lower, Uplo::upper>(
                 kind_.uplo, [&](auto half) { add_completed_block<half>(block, row_term_, x, y); });
         } else if (is_mirrored()) {
-            // It goes along the stored lines, and those of a column-major block are the rows of its
-            // transpose.
+            // It goes along the stored lines: in a column-major block, the rows of its transpose.
             if constexpr (AnyBsr::layout == BlockLayout::by_rows) {
                 add_mirrored_triangle(block, kind_.type, kind_.uplo, row_term_, column_term_, x, y);
             } else {

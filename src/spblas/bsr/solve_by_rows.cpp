@@ -13,7 +13,7 @@ void solve_block_by_rows(AnyBlock block, DenseColumns<T, L> y) {
         const Index r = index_at(step, {0, block.order}, Half);
         const Interval solved = beside_diagonal(Half, r, block.order);
         auto rest = y[r];
-        for (Index c = solved.first; c < solved.end; ++c) rest = rest - y[c] * block(r, c);
+        for (Index c = solved.first; c < solved.end; ++c) rest -= y[c] * block(r, c);
         y.set(r, rest / load(block.at(r, r)));
     });
 }

@@ -115,9 +115,9 @@ VTR_KERNEL void substitute_by_rows(const Triangle<T, I> a, const DenseColumns<T,
         for (Index k = 0; k < farther_count; ++k) {
             const Index column = i + farther[k].distance;
             const bool is_inside = size_t(column) < size_t(a.m);  // a negative column becomes a huge one
-            if (is_inside) rest = rest - y[column] * entry(farther[k], i);
+            if (is_inside) rest -= y[column] * entry(farther[k], i);
         }
-        if (step > 0) rest = rest - previous * entry(nearest, i);
+        if (step > 0) rest -= previous * entry(nearest, i);
         previous = a.kind.unit ? rest : rest / conj_if(a.kind.conjugated, load(a.divisors + i));
         y.set(i, previous);
     }
