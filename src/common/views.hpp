@@ -84,6 +84,10 @@ struct Matrix {
     // The matrix from element (i, j) on.
     Matrix block(Index i, Index j) const { return {at(i, j), ld}; }
     operator Matrix<const T>() const { return {data, ld}; }
+
+    // A copy that is read field by field. A plain copy is one 16-byte load, which stalls for a dozen cycles
+    // when the caller has only just written the two fields.
+    Matrix reread() const { return {data, opaque(ld)}; }
 };
 
 // Rows, columns or positions `first` to end - 1.

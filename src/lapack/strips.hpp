@@ -8,7 +8,7 @@
 // A recurrence is written as for one column, with Rows in the place of numbers, and gives the same bits.
 #pragma once
 
-#include "lapack/groups.hpp"
+#include "common/loops.hpp"
 
 namespace vtr::lapack {
 

@@ -16,7 +16,7 @@
 //     apply(old, rows, column)   the new elements, from the old ones and the two contributions
 #pragma once
 
-#include "lapack/groups.hpp"
+#include "common/loops.hpp"
 
 namespace vtr::lapack {
 

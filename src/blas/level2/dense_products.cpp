@@ -10,6 +10,10 @@ namespace {
 
 constexpr Spelling column_after_column = "y01234567";
 
+// A column of a group keeps one register for each real of its factor or of its sum, and two for both.
+template <Element A>
+constexpr int widest = 8 / parts_of<A>;
+
 // alpha A for an m x n matrix, which may be real where alpha and the vectors are complex.
 template <Element T, Element A>
 struct ScaledMatrix {
@@ -17,25 +21,12 @@ struct ScaledMatrix {
     T alpha;
     Matrix<const A> a;
 
-    // body(j, the group from column j on) for groups of the first width while they fit, then of the next.
-    template <int... Widths, class Body>
-    VTR_INLINE void for_each_group(Body body) const {
+    // body(j, the group from column j on) for groups of at most Widest columns.
+    template <int Widest, class Body>
+    void for_each_column_group(Body body) const {
         const auto columns = Columns<const A>::dense(m, n, a);
-        Index j = 0;
-        const auto take_groups = [&](auto width) VTR_INLINE_LAMBDA {
-            for (; j + width <= n; j += width) body(j, Group<A, width>(columns, opaque(j), 1));
-        };
-        (take_groups(Constant<Widths>{}), ...);
-    }
-
-    // The same for a loop that keeps one register for each real of a column's factor or sum.
-    template <class Body>
-    VTR_INLINE void for_each_wide_group(Body body) const {
-        if constexpr (is_complex<A>) {
-            for_each_group<4, 1>(body);
-        } else {
-            for_each_group<8, 4, 1>(body);
-        }
+        for_each_group<Widest>({0, n},
+                               [&](auto width, Index j) { body(j, Group<A, width>(columns, opaque(j), 1)); });
     }
 
     // The factors with which the columns from j on are added to the result.
@@ -61,7 +52,7 @@ VTR_INLINE Across<T, Count * parts_of<A>> dot_terms(const Across<A, Count>& valu
 // y[c] += alpha times dot product c, for Count columns whose `dot_terms` at a cursor are terms_at(cursor).
 // Each lane of a vector sums its own rows, and the precisions differ in how they put the lanes together.
 template <int Count, Element T, Element A, class TermsAt>
-VTR_INLINE void add_sums(const ScaledMatrix<T, A>& p, bool conjugate, TermsAt terms_at, Strided<T> y) {
+void add_sums(const ScaledMatrix<T, A>& p, bool conjugate, TermsAt terms_at, Strided<T> y) {
     constexpr int lanes = Vec<T>::lanes;
     using Rule = std::conditional_t<std::same_as<T, float>, SumRule<lanes, fold::Halves>,
                                     SumRule<lanes, fold::Apart, Rest::in_lanes>>;
@@ -90,11 +81,12 @@ VTR_INLINE void add_sums(const ScaledMatrix<T, A>& p, bool conjugate, TermsAt te
     unroll<Count>([&](int c) { y.set(c, y[c] + scaled[c]); });
 }
 
-// y += alpha A x. Like the next two, it works on a copy of the problem that no store can seem to change.
+// y += alpha A x.
 template <Element T, Element A, class Y>
-[[gnu::noinline]] VTR_FLATTEN void add_columns(const ScaledMatrix<T, A>& problem, Strided<const T> x, Y y) {
-    const ScaledMatrix<T, A> p = problem;
-    p.for_each_wide_group([&]<int Count>(Index j, const Group<A, Count>& group) {
+[[gnu::noinline]] VTR_FLATTEN void add_columns(Index m, Index n, T alpha, Matrix<const A> a,
+                                               Strided<const T> x, Y y) {
+    const ScaledMatrix<T, A> p{m, n, alpha, a};
+    p.template for_each_column_group<widest<A>>([&]<int Count>(Index j, const Group<A, Count>& group) {
         const auto factors = p.template factors<Count>(x, j);
         for_each_vector<T>(p.m, [&](auto at) VTR_INLINE_LAMBDA {
             add_multiples<column_after_column>(at, group.load(at), factors, y);
@@ -104,10 +96,10 @@ template <Element T, Element A, class Y>
 
 // y += alpha A^T x, or alpha A^H x.
 template <Element T, Element A, class X>
-[[gnu::noinline]] VTR_FLATTEN void add_dot_products(const ScaledMatrix<T, A>& problem, bool conjugate, X x,
-                                                    Strided<T> y) {
-    const ScaledMatrix<T, A> p = problem;
-    p.for_each_wide_group([&]<int Count>(Index j, const Group<A, Count>& group) {
+[[gnu::noinline]] VTR_FLATTEN void add_dot_products(Index m, Index n, T alpha, Matrix<const A> a,
+                                                    bool conjugate, X x, Strided<T> y) {
+    const ScaledMatrix<T, A> p{m, n, alpha, a};
+    p.template for_each_column_group<widest<A>>([&]<int Count>(Index j, const Group<A, Count>& group) {
         const auto terms_at = [&](auto at)
                                   VTR_INLINE_LAMBDA { return dot_terms(group.load(at), at.load(x)); };
         add_sums<Count>(p, conjugate, terms_at, y + j);
@@ -116,11 +108,10 @@ template <Element T, Element A, class X>
 
 // y1 += alpha A x1 and y2 += alpha A^H x2.
 template <Element T, class X, class Y>
-[[gnu::noinline]] VTR_FLATTEN void add_both(const ScaledMatrix<T, T>& problem, Strided<const T> x1, X x2,
-                                            Y y1, Strided<T> y2) {
-    const ScaledMatrix<T, T> p = problem;
-    constexpr int widest = is_complex<T> ? 2 : 4;
-    p.template for_each_group<widest, 1>([&]<int Count>(Index j, const Group<T, Count>& group) {
+[[gnu::noinline]] VTR_FLATTEN void add_both(Index m, Index n, T alpha, Matrix<const T> a, Strided<const T> x1,
+                                            X x2, Y y1, Strided<T> y2) {
+    const ScaledMatrix<T, T> p{m, n, alpha, a};
+    p.template for_each_column_group<widest<T> / 2>([&]<int Count>(Index j, const Group<T, Count>& group) {
         const auto factors = p.template factors<Count>(x1, j);
         const auto terms_at = [&](auto at) VTR_INLINE_LAMBDA {
             const Across<T, Count> values = group.load_to_keep(at);
@@ -137,15 +128,15 @@ template <Element T, Element A>
 void add_dense_product(Op op, Index m, Index n, T alpha, Matrix<const A> a, Strided<const T> x,
                        Strided<T> y) {
     if (op == Op::none) {
-        with_unit_steps([&](auto to) { add_columns<T, A>({m, n, alpha, a}, x, to); }, y);
+        with_unit_steps([&](auto to) { add_columns<T, A>(m, n, alpha, a, x, to); }, y);
         return;
     }
     // With a strided vector the sums reach y every 1000 rows, except for floats.
     const bool in_blocks = (x.step != 1 || y.step != 1) && !std::same_as<T, float>;
     const bool conjugate = op == Op::conjugate_transpose;
     for_each_block(m, in_blocks ? 1000 : m, [&](Index i, Index rows) {
-        const ScaledMatrix<T, A> block{rows, n, alpha, a.block(i, 0)};
-        with_unit_steps([&](auto from) { add_dot_products(block, conjugate, from, y); }, x + i);
+        with_unit_steps(
+            [&](auto from) { add_dot_products(rows, n, alpha, a.block(i, 0), conjugate, from, y); }, x + i);
     });
 }
 
@@ -156,7 +147,7 @@ void two_products(Index m, Index n, T alpha, Matrix<const T> a, Strided<const T>
     apply_beta(m, beta, y1);
     apply_beta(n, beta, y2);
     if (is_zero(alpha)) return;
-    with_unit_steps([&](auto from, auto to) { add_both<T>({m, n, alpha, a}, x1, from, to, y2); }, x2, y1);
+    with_unit_steps([&](auto from, auto to) { add_both<T>(m, n, alpha, a, x1, from, to, y2); }, x2, y1);
 }
 
 #define INSTANTIATE_PRODUCT(A, T) \

@@ -9,7 +9,7 @@ namespace vtr::blas {
 
 // y += alpha A x for the part of A that the group of columns from j on stands for.
 template <Order O, Element T, class X, class Y>
-VTR_INLINE void add_group(Uplo uplo, Index j, T alpha, const Columns<const T>& a, X x, Y y) {
+void add_group(Uplo uplo, Index j, T alpha, const Columns<const T>& a, X x, Y y) {
     constexpr int count = O.columns;
     const auto inputs = values_of<count>([&](int c) { return load(element(x, j + c)); });
     const auto factors = values_of<count>([&](int c) { return alpha * inputs[c]; });

@@ -21,7 +21,9 @@ struct StripedRule : SumRule<First.lanes, fold::Halves, Rest::after_fold, First.
     static constexpr bool backward = Upward;
 };
 
-// The vectors x and y of a sweep are pointers or Strided, and are indexed by the row.
+// The vectors x and y of a sweep are pointers or Strided, and are indexed by the row. Use it inside a
+// VTR_FLATTEN function. Its large members are not VTR_INLINE: g++ would optimise the whole loop once more for
+// each such level, which doubles the time to compile.
 template <Order O, Element T>
 class Sweep {
 public:
@@ -41,7 +43,7 @@ public:
 
     // y += the sum of (column c) factors[c].
     template <class Y>
-    VTR_INLINE void update(Y y, const Values& factors) const {
+    void update(Y y, const Values& factors) const {
         // The vectors go first: they would else have to wait for the stores of single elements.
         const Across<T, count> multiples = broadcast_each(factors);
         for_each_vector<T>(shared_.size(), [&](auto at) VTR_INLINE_LAMBDA {
@@ -58,7 +60,7 @@ public:
 
     // starts[c] + the dot product of column c with x, where every term has these signs.
     template <class X>
-    VTR_INLINE Values dot(X x, const ProductSigns<T>& signs, const Values& starts) const {
+    Values dot(X x, const ProductSigns<T>& signs, const Values& starts) const {
         const auto shared_terms = [&](auto at)
                                       VTR_INLINE_LAMBDA { return terms(group_.load(at), at.load(x), signs); };
         const auto ragged_term = [&](int c, Cursor<1> at) VTR_INLINE_LAMBDA {
@@ -69,8 +71,8 @@ public:
 
     // Both, with each element of the columns loaded once.
     template <class Y, class X>
-    VTR_INLINE Values update_and_dot(Y y, const Values& factors, X x, const ProductSigns<T>& signs,
-                                     const Values& starts) const {
+    Values update_and_dot(Y y, const Values& factors, X x, const ProductSigns<T>& signs,
+                          const Values& starts) const {
         const Across<T, count> multiples = broadcast_each(factors);
         const auto shared_terms = [&](auto at) VTR_INLINE_LAMBDA {
             const Across<T, count> values = group_.load_to_keep(at);
@@ -94,7 +96,7 @@ private:
 
     // body(c, cursor) for the ragged elements, column after column and downward in each.
     template <class Body>
-    VTR_INLINE void for_each_element_above(Body body) const {
+    void for_each_element_above(Body body) const {
         if (!ragged_above_) return;
         unroll<count>([&](int c) VTR_INLINE_LAMBDA {
             const Interval rows = a_.rows(j_ + c * direction_);
@@ -103,7 +105,7 @@ private:
         });
     }
     template <class Body>
-    VTR_INLINE void for_each_element_below(Body body) const {
+    void for_each_element_below(Body body) const {
         if (!ragged_below_) return;
         unroll<count>([&](int c) VTR_INLINE_LAMBDA {
             const Interval rows = a_.rows(j_ + c * direction_);
@@ -114,7 +116,7 @@ private:
     // Adds the terms of all rows to `sums`. shared_terms(cursor) gives those of all columns, and
     // ragged_term(c, cursor) that of one.
     template <class SharedTerms, class RaggedTerm>
-    VTR_INLINE Values sum_over_rows(Values sums, SharedTerms shared_terms, RaggedTerm ragged_term) const {
+    Values sum_over_rows(Values sums, SharedTerms shared_terms, RaggedTerm ragged_term) const {
         constexpr bool above_comes_first =
             O.ragged == Ragged::first || (O.ragged == Ragged::in_turn && !O.upward);
         constexpr bool below_comes_first =
@@ -134,7 +136,7 @@ private:
     }
 
     template <class TermsAt>
-    VTR_INLINE static Values sum_in_stripes(Index n, const Values& starts, TermsAt terms_at) {
+    static Values sum_in_stripes(Index n, const Values& starts, TermsAt terms_at) {
         if constexpr (O.terms != Terms::single) {
             const auto term = [&](Index i) { return terms_at(Cursor<1>{O.upward ? n - 1 - i : i})[0][0]; };
             return {sum_in_pairs(n, starts[0], term)};
@@ -151,7 +153,7 @@ private:
 
     // Only strided vectors are summed so, and they gain little from vector code.
     template <class Term>
-    VTR_INLINE static T sum_in_pairs(Index n, T sum, Term term) {
+    static T sum_in_pairs(Index n, T sum, Term term) {
         constexpr int pairs_a_step = O.stripes.step;
         Index i = 0;
         if (n >= 2 * pairs_a_step) {

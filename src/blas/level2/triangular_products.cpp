@@ -34,7 +34,7 @@ struct ProductByColumns {
     static constexpr auto& table = variant::product_by_columns;
 
     template <Order O, Element T, class X>
-    VTR_INLINE static void apply(const TriangleGroup<O, T>& group, X x) {
+    static void apply(const TriangleGroup<O, T>& group, X x) {
         const auto entry = [&](int r, int c) { return group.stored(r, c); };
         const auto inputs = group.load_from(x);
         group.store_to(x, multiply_block(group, entry, inputs));
@@ -46,7 +46,7 @@ struct ProductByDots {
     static constexpr auto& table = variant::product_by_dots;
 
     template <Order O, Element T, class X>
-    VTR_INLINE static void apply(const TriangleGroup<O, T>& group, X x) {
+    static void apply(const TriangleGroup<O, T>& group, X x) {
         const auto entry = [&](int r, int c) { return group.transposed(r, c); };
         const ProductSigns<T> signs(group.a.conjugated(), /*negate=*/false);
         const auto from_block = multiply_block(group, entry, group.load_from(x));

@@ -36,7 +36,7 @@ struct SolveByColumns {
     static constexpr auto& table = variant::solve_by_columns;
 
     template <Order O, Element T, class X>
-    VTR_INLINE static void apply(const TriangleGroup<O, T>& group, X x) {
+    static void apply(const TriangleGroup<O, T>& group, X x) {
         const auto entry = [&](int r, int c) { return group.stored(r, c); };
         const auto solved = solve_block(group, entry, group.load_from(x));
         group.store_to(x, solved);
@@ -48,7 +48,7 @@ struct SolveByDots {
     static constexpr auto& table = variant::solve_by_dots;
 
     template <Order O, Element T, class X>
-    VTR_INLINE static void apply(const TriangleGroup<O, T>& group, X x) {
+    static void apply(const TriangleGroup<O, T>& group, X x) {
         const auto entry = [&](int r, int c) { return group.transposed(r, c); };
         const ProductSigns<T> signs(group.a.conjugated(), /*negate=*/true);
         const auto remainders = group.beside_block().dot(x, signs, group.load_from(x));
@@ -84,18 +84,35 @@ bool suits_level_1(const Triangle<T>& band) {
     return band.n >= smallest && !is_very_large_band(band);
 }
 
+// `over_diagonal` for a result that is used as a vector at once. g++ would take the scalar quotient of double
+// complex numbers through the stack, which slows a narrow band by a quarter.
+template <ComplexElement T>
+VTR_INLINE T over_diagonal_in_register(const Triangle<T>& a, Index j, T value) {
+    if constexpr (std::same_as<T, Complex<double>>) {
+        Vec<T> result = Vec<T>::broadcast(value);
+        if (a.diag == Diag::non_unit) result = result / Divisor(a.diagonal(j));
+        return result[0];
+    } else {
+        return over_diagonal(a, j, value);
+    }
+}
+
 template <ComplexElement T>
 [[gnu::noinline]] VTR_FLATTEN void solve_with_level_1(const Triangle<T>& a, Strided<T> x) {
-    for_each_band_column(a, start_of_walk(a), [&](Index j, Interval rows, Strided<const T> column) {
-        if (a.op == Op::none) {
-            const T solved = over_diagonal(a, j, x[j]);
-            x.set(j, solved);
-            add_band_column(rows.size(), zero<T> - solved, column, x + rows.first);
-        } else {
-            const T sum = dot<T>(rows.size(), column, x + rows.first, a.conjugated());
-            x.set(j, over_diagonal(a, j, x[j] - sum));
-        }
-    });
+    const auto by_columns = [&](Index j, Interval rows, Strided<const T> column) {
+        const T solved = over_diagonal_in_register(a, j, x[j]);
+        x.set(j, solved);
+        add_band_column(rows.size(), zero<T> - solved, column, x + rows.first);
+    };
+    const auto by_dots = [&](Index j, Interval rows, Strided<const T> column) {
+        const T sum = dot<T>(rows.size(), column, x + rows.first, a.conjugated());
+        x.set(j, over_diagonal(a, j, x[j] - sum));
+    };
+    if (a.op == Op::none) {
+        for_each_band_column(a, start_of_walk(a), by_columns);
+    } else {
+        for_each_band_column(a, start_of_walk(a), by_dots);
+    }
 }
 
 }  // namespace

@@ -21,25 +21,29 @@ struct Walk {
         return from == From::left ? columns.first + steps : columns.end - 1 - steps;
     }
 
-    // Cuts off the next `count` columns, and returns them.
-    Walk take(Index count) { return {columns.take(count, from == From::left), from}; }
+    // The `count` columns that follow after so many steps.
+    Walk part(Index steps, Index count) const {
+        const Index first = from == From::left ? columns.first + steps : columns.end - steps - count;
+        return {{first, first + count}, from};
+    }
 };
 
 // body(walk, flags) for the n columns of a matrix, with the flags of its storage and of the region. A band
 // has up to three regions, its edges and its middle; any other matrix is all middle.
 template <class T, class Body>
 VTR_INLINE void for_each_region(const Columns<T>& a, Index n, From from, Body body) {
-    Interval middle{0, n};
-    if (a.storage == Storage::band) {
-        middle.first = std::min(n, a.above);
-        middle.end = std::max(middle.first, std::min(n, a.all_rows.end) - a.below);
+    if (n <= 0) return;
+    if (a.storage != Storage::band) {
+        body(Walk{{0, n}, from}, variant::of(a.storage) | variant::middle);
+        return;
     }
-    const Index borders[] = {0, middle.first, middle.end, n};
+    const Index middle_first = std::min(n, a.above);
+    const Index middle_end = std::max(middle_first, std::min(n, a.all_rows.end) - a.below);
+    const Index borders[] = {0, middle_first, middle_end, n};
     for (int step = 0; step < 3; ++step) {
         const int region = from == From::left ? step : 2 - step;
-        const Walk walk{{borders[region], borders[region + 1]}, from};
-        if (walk.size() > 0)
-            body(walk, variant::of(a.storage) | (region == 1 ? variant::middle : variant::edge));
+        const Walk walk{{borders[region], opaque(borders[region + 1])}, from};
+        if (walk.size() > 0) body(walk, variant::band | (region == 1 ? variant::middle : variant::edge));
     }
 }
 
@@ -69,13 +73,14 @@ VTR_INLINE void with_order(variant::Flags flags, Index widest, Body body) {
 // body(Constant<order>, part, vectors...) for each with the order that the table has for it. The body gets
 // pointers in place of the vectors if all their steps are 1.
 template <const auto& Table, Element T, class Body, class... U>
-VTR_INLINE void in_order(Walk walk, variant::Flags flags, Index widest, Body body, Strided<U>... vectors) {
+VTR_INLINE void in_order(const Walk& walk, variant::Flags flags, Index widest, Body body,
+                         Strided<U>... vectors) {
     const auto walk_with = [&]<class... X>(X... resolved) VTR_INLINE_LAMBDA {
         constexpr variant::Flags known =
             variant::of_precision<T> | ((... && is_contiguous<X>) ? variant::contiguous : variant::strided);
-        const auto take = [&](Index count, Index group_limit) VTR_INLINE_LAMBDA {
+        const auto take = [&](Index start, Index count, Index group_limit) VTR_INLINE_LAMBDA {
             if (count == 0) return;
-            const Walk part = walk.take(count);
+            const Walk part = walk.part(start, count);
             with_order<Table, known>(flags, group_limit,
                                      [&](auto order) VTR_INLINE_LAMBDA { body(order, part, resolved...); });
         };
@@ -87,9 +92,9 @@ VTR_INLINE void in_order(Walk walk, variant::Flags flags, Index widest, Body bod
             leftovers_first = order.value.leftovers_first;
         });
         const Index in_groups = walk.size() - leftovers;
-        if (leftovers_first) take(leftovers, 1);
-        take(in_groups, widest);
-        if (!leftovers_first) take(leftovers, 1);
+        if (leftovers_first) take(0, leftovers, /*group_limit=*/1);
+        take(leftovers_first ? leftovers : 0, in_groups, widest);
+        if (!leftovers_first) take(in_groups, leftovers, /*group_limit=*/1);
     };
     with_unit_steps(walk_with, vectors...);
 }

@@ -216,6 +216,22 @@ TYPED_TEST(Level2, Updates) {
     });
 }
 
+// The infinity in x would turn a column that is not skipped into NaN.
+TYPED_TEST(Level2, AGeneralUpdateSkipsAZeroOfYWhereverItStands) {
+    using T = TypeParam;
+    const auto ger = pick<T>(vtr_blas_sger, vtr_blas_dger, vtr_blas_cgeru, vtr_blas_zgeru);
+    const Index m = 5;
+    const Index n = 10;
+    const TestVector<T> x(m, 1, [](Index i) { return i == 0 ? number<T>(infinity) : one<T>; });
+    for (Index skipped = 0; skipped < n; ++skipped) {
+        const TestVector<T> y(n, 1, [&](Index j) { return j == skipped ? zero<T> : number<T>(j + 1); });
+        const TestMatrix<T> a(m, n, [](Index, Index) { return one<T>; });
+        ger(&m, &n, &one<T>, V(x), V(y), a.data(), &a.ld);
+        EXPECT_EQ(a(0, skipped), one<T>);
+        for (Index j = 0; j < n; ++j) EXPECT_EQ(a(m - 1, j), one<T> + y[j]);
+    }
+}
+
 TYPED_TEST(Level2, TriangularProductsAndTheSolvesThatUndoThem) {
     using T = TypeParam;
     for_each_triangle([](Case c, Storage storage, char uplo, Index k) {
