@@ -24,10 +24,10 @@ using namespace vtr::blas;
         axpby(*n, load(alpha), read_vector(x, *n, incx), load(beta), read_vector(y, *n, incy));             \
     }                                                                                                       \
     Index vtr_blas_i##p##amax(const Index* n, const T* x, const Index* incx) {                              \
-        return find_extreme<true>(*n, read_vector(x, *n, incx));                                            \
+        return find_extreme<Extreme::largest>(*n, read_vector(x, *n, incx));                                \
     }                                                                                                       \
     Index vtr_blas_i##p##amin(const Index* n, const T* x, const Index* incx) {                              \
-        return find_extreme<false>(*n, read_vector(x, *n, incx));                                           \
+        return find_extreme<Extreme::smallest>(*n, read_vector(x, *n, incx));                               \
     }                                                                                                       \
     void vtr_blas_x##p##rot(VTR_ROT_PARAMETERS(T, RealOf<T>, T)) {                                          \
         rotate(*n, read_vector(x, *n, incx), read_vector(y, *n, incy), load(c), load(s));                   \

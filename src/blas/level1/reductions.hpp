@@ -7,6 +7,7 @@
 
 namespace vtr::blas {
 
+// The rule for vectors of kind X.
 template <class X, class ContiguousRule, class StridedRule>
 using RuleFor = std::conditional_t<is_contiguous<X>, ContiguousRule, StridedRule>;
 
@@ -17,13 +18,13 @@ R dot(Index n, Strided<const R> x, Strided<const R> y) {
             RuleFor<X, SumRule<8, fold::InOrder, Rest::in_lanes>, SumRule<2, fold::InOrder, Rest::in_lanes>>;
         using InDouble = RuleFor<X, SumRule<4, fold::Neighbours, Rest::in_lanes>,
                                  SumRule<4, fold::Neighbours, Rest::in_blocks>>;
-        return ordered_sum<R, std::conditional_t<sizeof(R) == 4, InSingle, InDouble>>(
+        return ordered_sum<R, std::conditional_t<std::same_as<R, float>, InSingle, InDouble>>(
             n, [=](auto at) { return at.load(u) * at.load(v); });
     };
     return n > 0 ? with_contiguous(n, always, sum, x, y) : 0;
 }
 
-// The four real sums of a complex dot product stay apart until the end.
+// The sum of x y, or of conj(x) y. The four real sums of a complex dot product stay apart until the end.
 template <ComplexElement C>
 C dot(Index n, Strided<const C> x, Strided<const C> y, bool conjugate) {
     const auto sum = [=]<class X>(X u, X v) {
@@ -31,9 +32,9 @@ C dot(Index n, Strided<const C> x, Strided<const C> y, bool conjugate) {
             return ordered_sum<C, RunningSum>(
                 n, [=](auto at) { return conj_if(conjugate, at.load(u)) * at.load(v); });
         }
-        using Rule =
-            std::conditional_t<sizeof(C) == 8 && is_contiguous<X>, SumRule<4, fold::Halves, Rest::in_blocks>,
-                               SumRule<2, fold::InOrder, Rest::in_lanes>>;
+        using TwoLanes = SumRule<2, fold::InOrder, Rest::in_lanes>;
+        using InSingle = RuleFor<X, SumRule<4, fold::Halves, Rest::in_blocks>, TwoLanes>;
+        using Rule = std::conditional_t<std::same_as<C, Complex<float>>, InSingle, TwoLanes>;
         const auto sums = ordered_sums<C, Rule, 2>(
             n, [=](auto at) { return products_by_parts(in_register(at.load(u)), in_register(at.load(v))); });
         return join_sums(sums[0], sums[1], conjugate);
@@ -51,6 +52,7 @@ inline double dot_in_double(Index n, double start, Strided<const float> x, Strid
     return with_unit_steps(sum, x, y);
 }
 
+// The sum of the magnitudes.
 template <RealElement R>
 R asum(Index n, Strided<const R> x) {
     const auto sum = [n]<class X>(X u) {
@@ -59,7 +61,7 @@ R asum(Index n, Strided<const R> x) {
                     RunningSum>;
         using InDouble = SumRule<is_contiguous<X> ? 8 : 4,
                                  fold::Accumulators<2, fold::Neighbours, fold::Neighbours>, Rest::in_blocks>;
-        return ordered_sum<R, std::conditional_t<sizeof(R) == 4, InSingle, InDouble>>(
+        return ordered_sum<R, std::conditional_t<std::same_as<R, float>, InSingle, InDouble>>(
             n, [=](auto at) { return abs_parts(at.load(u)); });
     };
     return n > 0 ? with_contiguous(n, always, sum, x) : 0;
@@ -69,15 +71,23 @@ template <ComplexElement C>
 RealOf<C> asum(Index n, Strided<const C> x) {
     using R = RealOf<C>;
     if (x.step == 1) return asum<R>(2 * n, {as_reals(x.first), 1});
+
+    // Even and odd elements have sums of their own. Only the odd ones add their two parts first.
     const auto add_parts = [](R sum, C z) { return (sum + magnitude(z.re)) + magnitude(z.im); };
-    R even = 0, odd = 0;
-    for (Index i = 0; i + 1 < n; i += 2) even = add_parts(even, x[i]), odd += magnitude(x[i + 1]);
-    return n > 0 && n % 2 ? add_parts(even + odd, x[n - 1]) : even + odd;
+    R even = 0;
+    R odd = 0;
+    Index i = 0;
+    for (; i + 2 <= n; i += 2) {
+        even = add_parts(even, x[i]);
+        odd += magnitude(x[i + 1]);
+    }
+    return i < n ? add_parts(even + odd, x[i]) : even + odd;
 }
 
-// The squares of floats neither overflow nor underflow in double precision.
+// The Euclidean norm. The squares of floats neither overflow nor underflow in double precision.
 template <Element T>
-float nrm2(Index n, Strided<const T> x) requires(sizeof(RealOf<T>) == 4) {
+    float nrm2(Index n, Strided<const T> x) requires std::same_as < RealOf<T>,
+float > {
     const auto sum_of_squares = [n]<class X>(X u) -> double {
         const auto squares = [](auto v) { return to_double(v) * to_double(v); };
         if constexpr (is_contiguous<X>) {
@@ -94,50 +104,101 @@ float nrm2(Index n, Strided<const T> x) requires(sizeof(RealOf<T>) == 4) {
     return n > 0 ? std::sqrt(with_contiguous(n, always, sum_of_squares, x)) : 0;
 }
 
-// The sum of squares is kept relative to the largest magnitude so far; the walk is always upward.
-template <Element T>
-double nrm2(Index n, Strided<const T> x) requires(sizeof(RealOf<T>) == 8) {
-    if (x.step < 0 && n > 0) x = {x.at(n - 1), -x.step};
-    double scale = 0, sum = 1;
-    for (Index i = 0; i < n; ++i) {
-        for (int part = 0; part < parts_of<T>; ++part) {
-            const double size = magnitude(load(as_reals(x.at(i)) + part));
-            if (size > scale) {
-                const double ratio = std::exchange(scale, size) / size;
-                sum = sum * ratio * ratio + 1;
-            } else if (size != 0) {
-                sum += (size / scale) * (size / scale);
-            }
+// A sum of squares that is kept relative to the largest magnitude so far, so that it cannot overflow.
+class ScaledSquares {
+public:
+    VTR_INLINE void add(double value) {
+        const double size = magnitude(value);
+        if (size > scale_) {
+            const double ratio = scale_ / size;
+            sum_ = sum_ * ratio * ratio + 1;
+            scale_ = size;
+        } else if (size != 0) {
+            const double ratio = size / scale_;
+            sum_ += ratio * ratio;
         }
     }
-    return scale * std::sqrt(sum);
+
+    // The same for two values in turn. While the scale stays, their quotients take one instruction.
+    VTR_INLINE void add(Vec<double> pair) {
+        const Vec<double> sizes = abs_parts(pair);
+        if (scale_ > 0 && sizes[0] <= scale_ && sizes[1] <= scale_) [[likely]] {
+            const Vec<double> ratios = sizes / Divisor(scale_);
+            const Vec<double> squares = ratios * ratios;
+            sum_ = (sum_ + squares[0]) + squares[1];
+        } else {
+            add(pair[0]);
+            add(pair[1]);
+        }
+    }
+
+    double root() const { return scale_ * std::sqrt(sum_); }
+
+private:
+    double scale_ = 0;
+    double sum_ = 1;
+};
+
+// Doubles are taken in the order of their addresses, whatever the sign of the step.
+template <Element T>
+    double nrm2(Index n, Strided<const T> x) requires std::same_as < RealOf<T>,
+double > {
+    if (x.step < 0 && n > 0) x = {x.at(n - 1), -x.step};
+    ScaledSquares squares;
+    for_each_vector<T, 1>(n, [&]<int Count>(Cursor<Count> at) {
+        const Vec<double> reals = at.load(x).template as<double>();
+        if constexpr (Count * parts_of<T> == 2) {
+            squares.add(reals);
+        } else {
+            squares.add(reals[0]);
+        }
+    });
+    return squares.root();
+}
+
+enum class Extreme { largest, smallest };
+
+// In each lane the extreme of `record` and of some of the magnitudes of Count contiguous elements. A NaN
+// among the elements is passed over.
+template <Extreme Wanted, int Count, Element T>
+VTR_INLINE Vec<RealOf<T>> extremes_by_lane(const T* x, RealOf<T> record) {
+    using R = RealOf<T>;
+    constexpr int lanes = Vec<T>::lanes;
+    const auto better = [](Vec<R> a, Vec<R> b)
+                            VTR_INLINE_LAMBDA { return extreme<Wanted == Extreme::largest>(a, b); };
+
+    std::array<Vec<R>, 4> so_far;
+    unroll<4>([&](int s) VTR_INLINE_LAMBDA { so_far[s] = Vec<R>::broadcast(record); });
+    unroll<Count / lanes>([&](int v) VTR_INLINE_LAMBDA {
+        Vec<T> sizes = abs_parts(Vec<T>::load(x + v * lanes));
+        if constexpr (is_complex<T>) sizes += swap_parts(sizes);
+        so_far[v % 4] = better(sizes.template as<R>(), so_far[v % 4]);
+    });
+    return better(better(so_far[0], so_far[1]), better(so_far[2], so_far[3]));
 }
 
 // The first position, from 1, of the largest or the smallest magnitude. Whole chunks are only asked for
 // their extreme, a vector at a time; the one that has the record is searched afterwards.
-template <bool Largest, Element T>
+template <Extreme Wanted, Element T>
 Index find_extreme(Index n, Strided<const T> x) {
     using R = RealOf<T>;
-    constexpr int lanes = Vec<T>::lanes, chunk = 32 * lanes;
+    constexpr int chunk = 32 * Vec<T>::lanes;
     if (n < 1 || x.step < 1) return 0;
     if (n == 1) return 1;
 
     R record = magnitude(x[0]);
-    Index best = 0, i = 0;
+    Index best = 0;
     const auto offer = [&](R size, Index position) {
-        if (Largest ? size > record : size < record) record = size, best = position;
+        if (Wanted == Extreme::largest ? size > record : size < record) {
+            record = size;
+            best = position;
+        }
     };
+
+    Index i = 0;
     for (; x.step == 1 && i + chunk <= n; i += chunk) {
-        std::array<Vec<R>, 4> so_far;
-        unroll<4>([&](int s) VTR_INLINE_LAMBDA { so_far[s] = Vec<R>::broadcast(record); });
-        unroll<chunk / lanes>([&](int v) VTR_INLINE_LAMBDA {
-            Vec<T> sizes = abs_parts(Vec<T>::load(x.first + i + v * lanes));
-            if constexpr (is_complex<T>) sizes += swap_parts(sizes);
-            so_far[v % 4] = extreme<Largest>(sizes.template as<R>(), so_far[v % 4]);
-        });
-        const Vec<R> all =
-            extreme<Largest>(extreme<Largest>(so_far[0], so_far[1]), extreme<Largest>(so_far[2], so_far[3]));
-        unroll<Vec<R>::lanes>([&](int lane) VTR_INLINE_LAMBDA { offer(all[lane], i); });
+        const Vec<R> extremes = extremes_by_lane<Wanted, chunk>(x.first + i, record);
+        unroll<Vec<R>::lanes>([&](int lane) VTR_INLINE_LAMBDA { offer(extremes[lane], i); });
     }
     while (!std::isnan(record) && magnitude(x[best]) != record) ++best;
     for (; i < n; ++i) offer(magnitude(x[i]), i);

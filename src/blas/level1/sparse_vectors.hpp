@@ -16,7 +16,8 @@ struct Selection {
     T* at(Index i) const { return dense + (load(positions + i) - 1); }
 
     // body(the sparse vector's element, the dense one's), both as addresses.
-    void for_each(auto* sparse, auto body) const {
+    template <class U, class Body>
+    void for_each(U* sparse, Body body) const {
         for (Index i = 0; i < count; ++i) body(sparse + i, at(i));
     }
 };
@@ -26,6 +27,7 @@ void sparse_axpy(T alpha, const T* x, Selection<T> y) {
     if (!is_zero(alpha)) y.for_each(x, [=](const T* u, T* v) { store(v, load(v) + alpha * load(u)); });
 }
 
+// The sum of x y, or of conj(x) y. Real terms go to two sums in turn.
 template <Element T>
 T sparse_dot(const T* x, Selection<const T> y, bool conjugate = false) {
     return ordered_sum<T, SumRule<is_complex<T> ? 1 : 2>>(y.count, [=](auto at) {
@@ -39,9 +41,13 @@ void gather(Selection<const T> y, T* x) {
     y.for_each(x, [](T* u, const T* v) { store(u, load(v)); });
 }
 
+// x := y, and then y := 0
 template <Element T>
 void gather_and_clear(Selection<T> y, T* x) {
-    y.for_each(x, [](T* u, T* v) { store(u, load(v)), store(v, zero<T>); });
+    y.for_each(x, [](T* u, T* v) {
+        store(u, load(v));
+        store(v, zero<T>);
+    });
 }
 
 template <Element T>
@@ -53,8 +59,10 @@ template <RealElement R>
 void sparse_rotate(R* x, Selection<R> y, R c, R s) {
     if (c == 1 && s == 0) return;
     y.for_each(x, [=](R* u, R* v) {
-        const R first = load(u), second = load(v);
-        store(u, c * first + s * second), store(v, (0 - s * first) + c * second);
+        const R first = load(u);
+        const R second = load(v);
+        store(u, c * first + s * second);
+        store(v, (0 - s * first) + c * second);
     });
 }
 

@@ -173,6 +173,29 @@ TEST(Level1Sums, KeepTheirOrderAtAnyAddress) {
     }
 }
 
+// Zeros come first and in between, and the scale grows at even and at odd positions.
+TEST(Dnrm2, FollowsItsRecurrenceValueByValue) {
+    Random random;
+    const auto value = [&](Index i) { return i < 3 || i % 7 == 0 ? 0 : i * random.value<double>(); };
+    for (const Index inc : {1, 3}) {
+        for (Index n = 1; n <= 60; ++n) {
+            const TestVector<double> x(n, inc, value);
+            double scale = 0;
+            double sum = 1;
+            for (Index i = 0; i < n; ++i) {
+                const double size = std::abs(x[i]);
+                if (size > scale) {
+                    sum = sum * (scale / size) * (scale / size) + 1;
+                    scale = size;
+                } else if (size != 0) {
+                    sum += (size / scale) * (size / scale);
+                }
+            }
+            EXPECT_EQ(vtr_blas_dnrm2(&n, x.data(), &inc), scale * std::sqrt(sum)) << n;
+        }
+    }
+}
+
 TYPED_TEST(Level1, SearchesFindTheFirstExtreme) {
     using T = TypeParam;
     const Index n = 300;
