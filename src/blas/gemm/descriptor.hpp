@@ -24,22 +24,33 @@ void fill_descriptor(int index, Descriptor<T>& d) {
     const KernelRow& row = kernel_row<T>(index);
     d.row = index;
     d.path_mask = row.path_mask;
-    d.mu = row.mu, d.nu = row.nu, d.ku = row.ku;
-    d.minimum_m = row.minimum_m, d.minimum_n = row.minimum_n, d.minimum_k = row.minimum_k;
+    d.mu = row.mu;
+    d.nu = row.nu;
+    d.ku = row.ku;
+    d.minimum_m = row.minimum_m;
+    d.minimum_n = row.minimum_n;
+    d.minimum_k = row.minimum_k;
     d.work_multiplier = row.work_multiplier;
     fill_slots<T>(index, d);
 }
 
+// The thresholds of the worker and the size of its work buffer survive.
 template <Element T>
 void clear_descriptor(Descriptor<T>& d) {
     Descriptor<T> clear{};
-    clear.minimum_m = d.minimum_m, clear.minimum_n = d.minimum_n, clear.minimum_k = d.minimum_k;
+    clear.minimum_m = d.minimum_m;
+    clear.minimum_n = d.minimum_n;
+    clear.minimum_k = d.minimum_k;
     clear.work_multiplier = d.work_multiplier;
     d = clear;
 }
 
+inline constexpr Index smallest_block_depth = 128;
+
+// The depth kb of the blocks into which k is cut.
 constexpr Index block_depth(const KernelRow& row, Index k) {
-    const Index full = row.largest_kb, half = 128;
+    const Index full = row.largest_kb;
+    const Index half = smallest_block_depth;
     if (row.depth_rule == DepthRule::dividing) {
         if (k % full == 0) return full;
         if (k % half == 0) return half;
@@ -64,6 +75,7 @@ Index block_height(const KernelRow& row, Index m, Index depth) {
     return cache.known && cache.second_level_bytes <= 3 << 20 ? row.mb_small_cache : row.mb_large_cache;
 }
 
+// Fills in those block sizes that the caller has left at 0.
 template <Element T, int Row>
 void choose_block_sizes(Index m, Index n, Index k, Descriptor<T>& d) {
     constexpr const KernelRow& row = GemmTraits<T, Row>::row;
@@ -73,23 +85,35 @@ void choose_block_sizes(Index m, Index n, Index k, Descriptor<T>& d) {
         depth = std::min(depth, d.kb);
     }
     if (d.mb == 0) d.mb = block_height<T>(row, m, depth);
-    if (d.nb == 0)
+    if (d.nb == 0) {
         d.nb = round_up(std::clamp<Index>(n, row.nu, row.largest_nb), row.whole_pairs ? row.nu : 1);
+    }
 }
 
+// Which buffers a code asks for: the panels of A, those of B, and the work buffer of the inner kernel.
 struct BufferKind {
-    bool a, b, w;
+    bool a = false;
+    bool b = false;
+    bool w = false;
 };
 
 // Null for a code that is no vtr_gemm_buffers.
 inline const BufferKind* find_buffer_kind(int32_t code) {
-    static constexpr BufferKind kinds[] = {{1, 1, 1}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0},
-                                           {0, 1, 1}, {1, 0, 1}, {0, 0, 1}};
-    return code >= VTR_GEMM_BUFFERS_ABW && code <= VTR_GEMM_BUFFERS_W ? &kinds[code - VTR_GEMM_BUFFERS_ABW]
-                                                                      : nullptr;
+    static constexpr BufferKind kinds[] = {
+        {.a = true, .b = true, .w = true},
+        {.a = true},
+        {.b = true},
+        {.a = true, .b = true},
+        {.b = true, .w = true},
+        {.a = true, .w = true},
+        {.w = true},
+    };
+    if (code < VTR_GEMM_BUFFERS_ABW || code > VTR_GEMM_BUFFERS_W) return nullptr;
+    return &kinds[code - VTR_GEMM_BUFFERS_ABW];
 }
 
-// Whether the kind and the mode exist.
+// Enters the sizes and alignments of the buffers into the descriptor. False if the code or the mode is
+// unknown.
 template <Element T>
 bool size_buffers(int32_t code, int32_t mode, Index m, Index n, Index k, Descriptor<T>& d) {
     const BufferKind* kind = find_buffer_kind(code);
@@ -100,13 +124,22 @@ bool size_buffers(int32_t code, int32_t mode, Index m, Index n, Index k, Descrip
     };
     const Index depth = extent(d.kb, k, d.ku);
     const auto bytes = [&](Index lines) { return lines * depth * Index(sizeof(T)) + 4096; };
-    if (kind->a) d.a = {d.a.data, d.mu * depth, bytes(extent(d.mb, m, d.mu)), 12};
-    if (kind->b) d.b = {d.b.data, d.nu * depth, bytes(extent(d.nb, n, d.nu)), 12};
-    if (kind->w) d.w = {d.w.data, bytes(d.nu * d.work_multiplier), 7};
+    const auto size_panels = [&](auto& buffer, Index lines, Index width) {
+        buffer.panel_stride = width * depth;
+        buffer.bytes = bytes(lines);
+        buffer.log2_alignment = 12;
+    };
+    if (kind->a) size_panels(d.a, extent(d.mb, m, d.mu), d.mu);
+    if (kind->b) size_panels(d.b, extent(d.nb, n, d.nu), d.nu);
+    if (kind->w) {
+        d.w.bytes = bytes(d.nu * d.work_multiplier);
+        d.w.log2_alignment = 7;
+    }
     return true;
 }
 
-// Whether the kind exists. The handle is null if it does not, and when memory is short.
+// Allocates the sized buffers in one piece, the handle, and enters their addresses into the descriptor. False
+// if the code is unknown; the handle is null then, and also when memory is short.
 template <Element T>
 bool carve_buffers(int32_t code, void*& handle, Descriptor<T>& d) {
     handle = nullptr;
@@ -114,9 +147,9 @@ bool carve_buffers(int32_t code, void*& handle, Descriptor<T>& d) {
     if (!kind) return false;
 
     const auto for_each_buffer = [&](auto body) {
-        if (kind->a) body(d.a, false);
-        if (kind->w) body(d.w, !kind->a);
-        if (kind->b) body(d.b, false);
+        if (kind->a) body(d.a, /*keeps_slack_behind=*/false);
+        if (kind->w) body(d.w, /*keeps_slack_behind=*/!kind->a);
+        if (kind->b) body(d.b, /*keeps_slack_behind=*/false);
     };
     const auto slack = [](const auto& buffer) { return Index{2} << buffer.log2_alignment; };
 

@@ -21,9 +21,18 @@ struct Product {
 template <Element T>
 void gemm(const Product<T>& product);
 
+// The same for a square C of which only one triangle is wanted; the other is left with arbitrary values.
+// Meant for a few dozen rows, which are packed as one block.
+template <Element T>
+void gemm_for_triangle(Uplo uplo, const Product<T>& product);
+
 // The product on the operands where they lie: no packing, no memory, and no shortcut for alpha zero.
 template <Element T, Element A>
 void small_gemm(const Product<T, A>& product);
+
+// The same with a beta of one in place of the product's.
+template <Element T, Element A>
+void add_small_product(const Product<T, A>& product);
 
 // C := beta C for an m x n matrix. A beta of zero stores +0 without reading C; a beta of one is
 // multiplied like any other.

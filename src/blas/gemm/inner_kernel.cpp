@@ -1,3 +1,4 @@
+// The inner kernel, strip by strip: the tiles of tile.hpp, and the rows at the bottom that fill none.
 #include "blas/gemm/inner_kernel.hpp"
 
 #include "blas/gemm/tile.hpp"
@@ -20,11 +21,14 @@ struct Strip {
     Update update;
     Matrix<T> c;
 
+    // Real j of step l of the panel, in all lanes.
     VTR_INLINE Vec<R> spread(Index l, int j) const {
         return Vec<R>::template load<1>(b + l * step + j * across);
     }
 
-    VTR_INLINE void whole_tile(Index i, const T* a, auto steps_of_b) const {
+    // The tile from row i on. steps_of_b is the b(l, j) of tile.hpp.
+    template <class StepsOfB>
+    VTR_INLINE void whole_tile(Index i, const T* a, StepsOfB steps_of_b) const {
         unroll<Columns>([&](int j) VTR_INLINE_LAMBDA { __builtin_prefetch(c.at(i + mu - 1, j)); });
         const auto tile = tile_product<T, 2, Columns>(k, steps_of_panel(a), steps_of_b);
         const auto write = [&](auto value_for) VTR_INLINE_LAMBDA {
@@ -55,7 +59,8 @@ struct Strip {
         auto sums = zero_tile<T, Vectors, Columns>();
         for (Index l = 0; l < k; ++l) {
             unroll<Vectors * Columns>([&](int s) VTR_INLINE_LAMBDA {
-                const int v = s % Vectors, j = s / Vectors;
+                const int v = s % Vectors;
+                const int j = s / Vectors;
                 sums[j][v] =
                     add_product(sums[j][v], Vec<T>::load_aligned(a + l * mu + v * lanes),
                                 Vec<T>::template load<1>(reinterpret_cast<const T*>(b + l * step) + j));
@@ -64,12 +69,14 @@ struct Strip {
         return sums;
     }
 
+    // The rows from i on, which fill no tile.
     VTR_INLINE void last_rows(Index i, Index rows, const T* a) const {
         with_constant<1, lanes == 1 ? 1 : 2>(rows <= lanes ? 1 : 2, [&](auto vectors) VTR_INLINE_LAMBDA {
             const auto tile = last_tile<vectors>(rows, a);
             T sums[Columns][mu];
             unroll<vectors * Columns>([&](int s) VTR_INLINE_LAMBDA {
-                const int v = s % vectors, j = s / vectors;
+                const int v = s % vectors;
+                const int j = s / vectors;
                 reorder_rows<Shuffled>(tile[j][v]).store(&sums[j][v * lanes]);
             });
             for (int j = 0; j < Columns; ++j) {
@@ -115,8 +122,9 @@ void multiply_block(Index m, Index n, Index k, Panels<const T> a, const BlockOfB
         const Index step = columns == nu ? b.step : b.last_step;
         unroll<nu>([&](auto last) VTR_INLINE_LAMBDA {
             if (columns != last + 1) return;
-            multiply_strip<T, ShuffledRows, last + 1>(m, a,
-                                                      {k, panel, step, b.across, update, c.block(0, j)});
+            const Strip<T, ShuffledRows, last + 1> strip{
+                .k = k, .b = panel, .step = step, .across = b.across, .update = update, .c = c.block(0, j)};
+            multiply_strip(m, a, strip);
         });
     });
 }

@@ -14,19 +14,28 @@ struct BlockOfB {
     const R* data;
     Index panel_stride, step, across;
     Index last_step;  // in a last panel of fewer than nu columns
+
+    BlockOfB from_panel(Index q) const {
+        return {data + q * panel_stride, panel_stride, step, across, last_step};
+    }
 };
 
 template <int Row = 0, Element T>
 BlockOfB<RealOf<T>> packed_b(Index n, Panels<const T> panels) {
     using Traits = GemmTraits<T, Row>;
-    return {as_reals(panels.data), panels.stride * parts_of<T>, 4, 1,
-            Traits::b_width(n % Traits::nu) * parts_of<T>};
+    return {.data = as_reals(panels.data),
+            .panel_stride = panels.stride * parts_of<T>,
+            .step = 4,
+            .across = 1,
+            .last_step = Traits::b_width(n % Traits::nu) * parts_of<T>};
 }
 
 template <RealElement R>
-BlockOfB<R> b_in_place(Operand<R> b) {
-    const Index step = b.op == Op::none ? 1 : b.stored.ld, across = b.op == Op::none ? b.stored.ld : 1;
-    return {b.stored.data, 4 * across, step, across, step};
+BlockOfB<R> b_in_place(const Operand<R>& b) {
+    const Index step = b.op == Op::none ? 1 : b.stored.ld;
+    const Index across = b.op == Op::none ? b.stored.ld : 1;
+    return {
+        .data = b.stored.data, .panel_stride = 4 * across, .step = step, .across = across, .last_step = step};
 }
 
 enum class Update { add, replace };

@@ -38,7 +38,10 @@ VTR_INLINE Vec<T> reorder_rows(Vec<T> x) {
     if constexpr (Shuffled) return shuffle<0, 2, 1, 3>(x, x);
     return x;
 }
-constexpr Index reorder_row(bool shuffled, Index i) { return shuffled && (i + 1) & 2 ? i ^ 3 : i; }
+constexpr Index reorder_row(bool shuffled, Index i) {
+    const bool in_the_middle = i % 4 == 1 || i % 4 == 2;
+    return shuffled && in_the_middle ? i ^ 3 : i;
+}
 
 namespace packing {
 
@@ -47,6 +50,8 @@ struct LastPanel {
     Index width, written;
 };
 
+// Packs panels of Width lines. Lines that lie across the columns of the source are copied, and lines that are
+// its columns are transposed.
 template <int Width, bool Shuffled, class T, size_t Count, class Source, class Convert>
 struct Packer {
     static constexpr int lanes = Vec<T>::lanes;
@@ -105,7 +110,8 @@ struct Packer {
     VTR_INLINE void finish_panel(Index p, Index lines, LastPanel shape, Index first, Index k,
                                  Index padded_k) const {
         for (Index place = 0; place < shape.written; ++place) {
-            const Index line = reorder_row(Shuffled, place), values_end = line < lines ? k : first;
+            const Index line = reorder_row(Shuffled, place);
+            const Index values_end = line < lines ? k : first;
             const Index start = p * targets.stride + place;
             for (Index l = first; l < values_end; ++l) {
                 const Index i = p * Width + line;
@@ -124,11 +130,12 @@ struct Packer {
 
 template <int Width, bool Shuffled, class T, size_t Count, class Source, class Convert>
 VTR_FLATTEN void pack(Index lines, Index k, Index ku, LastPanel last, Matrix<const Source> source,
-                      bool lines_are_columns, PanelTargets<T, Count> targets, Convert convert) {
+                      bool lines_are_columns, const PanelTargets<T, Count>& targets, const Convert& convert) {
     if (lines <= 0 || k <= 0) return;
     const Packer<Width, Shuffled, T, Count, Source, Convert> packer{source, lines_are_columns, targets,
                                                                     convert};
-    const Index full = lines / Width, padded_k = round_up(k, ku);
+    const Index full = lines / Width;
+    const Index padded_k = round_up(k, ku);
     const Index done = lines_are_columns ? round_down(k, Vec<T>::lanes) : k;
     if (lines_are_columns) {
         packer.transpose_steps(full, done);
@@ -143,27 +150,31 @@ VTR_FLATTEN void pack(Index lines, Index k, Index ku, LastPanel last, Matrix<con
 
 }  // namespace packing
 
-// The converted m x k block a. Of a last panel with few rows only the first half of each step is
-// written, and of one with more at least the rows, unless `pad_fully` asks for all.
+// How much of each step is written in a last panel of A that lacks some rows.
+enum class Padding { least, whole_step };
+
+// The converted m x k block a. Of a step of its last panel at least the rows and the first four places are
+// written, or with `whole_pairs` whole vectors, unless `padding` asks for all.
 template <int Row, Element T, size_t Count, class Source, class Convert>
-void pack_rows(Index m, Index k, Operand<Source> a, PanelTargets<T, Count> targets, Convert convert,
-               bool pad_fully = false) {
+void pack_rows(Index m, Index k, const Operand<Source>& a, const PanelTargets<T, Count>& targets,
+               const Convert& convert, Padding padding = Padding::least) {
     using Traits = GemmTraits<T, Row>;
-    const Index rows = m % Traits::mu, least = std::min(4, Traits::mu);
-    const Index written = pad_fully                 ? Traits::mu
-                          : Traits::row.whole_pairs ? round_up(rows, least)
-                                                    : std::max(rows, least);
+    const Index rows = m % Traits::mu;
+    const Index least = std::min(4, Traits::mu);
+    Index written = Traits::row.whole_pairs ? round_up(rows, least) : std::max(rows, least);
+    if (padding == Padding::whole_step) written = Traits::mu;
     packing::pack<Traits::mu, Traits::row.shuffled_rows>(m, k, Traits::ku, {Traits::mu, written}, a.stored,
                                                          a.op != Op::none, targets, convert);
 }
 
 // The converted k x n block b.
 template <int Row, Element T, size_t Count, class Source, class Convert>
-void pack_columns(Index k, Index n, Operand<Source> b, PanelTargets<T, Count> targets, Convert convert) {
+void pack_columns(Index k, Index n, const Operand<Source>& b, const PanelTargets<T, Count>& targets,
+                  const Convert& convert) {
     using Traits = GemmTraits<T, Row>;
     const Index width = Traits::b_width(n % Traits::nu);
-    packing::pack<Traits::nu, false>(n, k, Traits::ku, {width, width}, b.stored, b.op == Op::none, targets,
-                                     convert);
+    packing::pack<Traits::nu, /*Shuffled=*/false>(n, k, Traits::ku, {width, width}, b.stored,
+                                                  b.op == Op::none, targets, convert);
 }
 
 // The conversions of the plain product.
@@ -171,7 +182,8 @@ template <Element T>
 struct Copied {
     bool conjugate;
 
-    VTR_INLINE auto operator()(auto at, const T* x) const {
+    template <class At>
+    VTR_INLINE auto operator()(At at, const T* x) const {
         return std::array{conj_if(conjugate, at.load(x))};
     }
 };
@@ -181,19 +193,20 @@ struct Scaled {
     bool conjugate;
     Multiplier<T> alpha;
 
-    VTR_INLINE auto operator()(auto at, const T* x) const {
+    template <class At>
+    VTR_INLINE auto operator()(At at, const T* x) const {
         return std::array{alpha * conj_if(conjugate, at.load(x))};
     }
 };
 
 template <int Row = 0, Element T>
-void pack_a(Index m, Index k, T alpha, Operand<T> a, Panels<T> panels) {
+void pack_a(Index m, Index k, T alpha, const Operand<T>& a, Panels<T> panels) {
     pack_rows<Row>(m, k, a, PanelTargets<T, 1>{{panels.data}, panels.stride},
                    Scaled<T>{a.conjugated(), Multiplier(alpha)});
 }
 
 template <int Row = 0, Element T>
-void pack_b(Index k, Index n, Operand<T> b, Panels<T> panels) {
+void pack_b(Index k, Index n, const Operand<T>& b, Panels<T> panels) {
     pack_columns<Row>(k, n, b, PanelTargets<T, 1>{{panels.data}, panels.stride}, Copied<T>{b.conjugated()});
 }
 

@@ -54,20 +54,25 @@ constexpr bool has_format(int32_t format) {
 
 template <RealElement R, int Row>
 void copy_a_external(int32_t format, Index m, Index k, ExternalCopy<R> copy, const void*) {
-    if (format == VTR_GEMM_MIXED)
-        return pack_rows<Row>(m, k, copy.template operand<R>(), copy.template targets<1>(), Copied<R>{});
-    const auto a = copy.template operand<Complex<R>>();
-    pack_rows<0>(m, k, a, copy.template targets<3>(), ThreeParts<Complex<R>>{a.conjugated()}, true);
+    if (format == VTR_GEMM_MIXED) {
+        pack_rows<Row>(m, k, copy.template operand<R>(), copy.template targets<1>(), Copied<R>{});
+    } else {
+        const auto a = copy.template operand<Complex<R>>();
+        pack_rows<0>(m, k, a, copy.template targets<3>(), ThreeParts<Complex<R>>{a.conjugated()},
+                     Padding::whole_step);
+    }
 }
 
 template <RealElement R, int Row>
 void copy_b_external(int32_t format, Index k, Index n, ExternalCopy<R> copy, const void* alpha) {
     using C = Complex<R>;
     const auto b = copy.template operand<C>();
-    if (format != VTR_GEMM_MIXED)
-        return pack_columns<0>(k, n, b, copy.template targets<3>(), ThreeParts<C>{b.conjugated()});
-    pack_columns<Row>(k, n, b, copy.template targets<2>(),
-                      TwoParts<C>{b.conjugated(), load(static_cast<const C*>(alpha))});
+    if (format == VTR_GEMM_MIXED) {
+        const TwoParts<C> scale{b.conjugated(), load(static_cast<const C*>(alpha))};
+        pack_columns<Row>(k, n, b, copy.template targets<2>(), scale);
+    } else {
+        pack_columns<0>(k, n, b, copy.template targets<3>(), ThreeParts<C>{b.conjugated()});
+    }
 }
 
 }  // namespace

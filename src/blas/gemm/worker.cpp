@@ -1,6 +1,10 @@
+// The roads of a matrix product. One that is too thin for a tile goes to small.cpp, one that fits the stack
+// to single_block.hpp, and all others to the worker, which cuts them into blocks.
 #include "blas/gemm/worker.hpp"
 
+#include "blas/gemm/single_block.hpp"
 #include "common/loops.hpp"
+#include "common/work_buffer.hpp"
 
 namespace vtr::blas {
 namespace {
@@ -52,12 +56,14 @@ private:
 
 template <class Slot>
 Slot slot_for(Op op, Slot plain, Slot transposing, Slot conjugating) {
-    return op == Op::none ? plain : op == Op::transpose ? transposing : conjugating;
+    if (op == Op::none) return plain;
+    return op == Op::transpose ? transposing : conjugating;
 }
 
 template <Element T>
-void call_kernel(const Descriptor<T>& d, const Product<T>& p, bool b_is_packed) {
-    const Index depth = b_is_packed ? round_up(p.k, d.ku) : p.k;
+void call_kernel(const Descriptor<T>& d, const Product<T>& p, Supply b, Depth kind) {
+    const bool b_is_packed = b != Supply::in_place;
+    const Index depth = b_is_packed && kind == Depth::padded ? round_up(p.k, d.ku) : p.k;
     d.inner_kernel(letter_of(p.a.op), letter_of(p.b.op), &p.m, &p.n, &depth, &p.alpha, p.a.stored.data,
                    &p.a.stored.ld, p.b.stored.data, &p.b.stored.ld, &p.beta, p.c.data, &p.c.ld, d.w.data,
                    b_is_packed ? VTR_GEMM_B_PACKED : VTR_GEMM_B_IN_PLACE);
@@ -66,13 +72,15 @@ void call_kernel(const Descriptor<T>& d, const Product<T>& p, bool b_is_packed) 
 // C += alpha a b. A block of B is packed once and meets every block of A beside it. A given operand
 // is a single block.
 template <Element T>
-void add_blocks(const Product<T>& p, const Path& path, Descriptor<T>& d) {
+void add_blocks(const Product<T>& p, const Path& path, Descriptor<T>& d, Depth kind) {
     const auto copy_a = slot_for(p.a.op, d.copyan, d.copyat, d.copyac);
     const auto copy_b = slot_for(p.b.op, d.copybn, d.copybt, d.copybc);
-    const bool given_a = path.a == Supply::given, given_b = path.b == Supply::given;
+    const bool given_a = path.a == Supply::given;
+    const bool given_b = path.b == Supply::given;
+    const Index whole_depth = given_a || given_b ? std::min(p.k, d.kb) : p.k;
 
     for_each_block(p.n, given_b ? p.n : d.nb, [&](Index j, Index columns) {
-        for_each_block(given_a || given_b ? std::min(p.k, d.kb) : p.k, d.kb, [&](Index l, Index depth) {
+        for_each_block(whole_depth, d.kb, [&](Index l, Index depth) {
             Operand<T> b = p.b.block(l, j);
             if (path.b == Supply::packed_here) {
                 copy_b(&depth, &columns, b.stored.data, &b.stored.ld, d.b.data, &d.b.panel_stride);
@@ -84,8 +92,15 @@ void add_blocks(const Product<T>& p, const Path& path, Descriptor<T>& d) {
                     copy_a(&rows, &depth, a.stored.data, &a.stored.ld, d.a.data, &d.a.panel_stride, &p.alpha);
                     a.stored = {d.a.data, d.a.panel_stride};
                 }
-                call_kernel<T>(d, {rows, columns, depth, one<T>, a, b, one<T>, p.c.block(i, j)},
-                               path.b != Supply::in_place);
+                const Product<T> block{.m = rows,
+                                       .n = columns,
+                                       .k = depth,
+                                       .alpha = one<T>,
+                                       .a = a,
+                                       .b = b,
+                                       .beta = one<T>,
+                                       .c = p.c.block(i, j)};
+                call_kernel(d, block, path.b, kind);
             });
         });
     });
@@ -93,15 +108,46 @@ void add_blocks(const Product<T>& p, const Path& path, Descriptor<T>& d) {
 
 // For the small kernel beta is applied first as well, so that C := beta C means the same on all roads.
 template <Element T>
-void multiply_unpacked(Product<T> p) {
-    apply_beta(p.m, p.n, std::exchange(p.beta, one<T>), p.c);
-    if (!is_zero(p.alpha)) small_gemm(p);
+void multiply_unpacked(const Product<T>& p) {
+    apply_beta(p.m, p.n, p.beta, p.c);
+    if (!is_zero(p.alpha)) add_small_product(p);
+}
+
+template <Element T>
+bool fills_a_tile(const Product<T>& p, const KernelRow& row) {
+    return p.m >= row.mu && p.n >= row.nu && p.k >= row.ku;
+}
+
+// Level 3 calls the product with a square of its own on the stack, and the inner kernel takes half of the 32
+// KiB that a call may have.
+constexpr Index panel_bytes_on_stack = 4096;
+
+// A deeper product might be cut into blocks, which shows in its last bits.
+template <Element T>
+bool fits_the_stack(const Product<T>& p) {
+    return p.k <= smallest_block_depth &&
+           SingleBlock<T>::elements(p.m, p.n, p.k) <= panel_bytes_on_stack / Index(sizeof(T));
+}
+
+// Spares a small product the descriptor and the allocation, which would take longer than its arithmetic.
+template <Element T>
+[[gnu::noinline]] VTR_FLATTEN void multiply_on_stack(const Product<T>& p) {
+    alignas(64) T panels[panel_bytes_on_stack / sizeof(T)];
+    const SingleBlock<T> block(p, {0, p.k}, panels);
+    block.multiply({0, p.m}, {0, p.n}, prepare_for_first_block(p));
+}
+
+template <Element T>
+[[gnu::noinline]] void multiply_in_blocks(const Product<T>& p, int row) {
+    Descriptor<T> d{};
+    fill_descriptor<T>(row, d);
+    run_worker(p, VTR_GEMM_CHOOSE_PATH, d, Depth::exact);
 }
 
 }  // namespace
 
 template <Element T>
-bool run_worker(const Product<T>& p, int32_t code, Descriptor<T>& d) {
+bool run_worker(const Product<T>& p, int32_t code, Descriptor<T>& d, Depth depth) {
     if (p.m <= 0 || p.n <= 0) return true;
     if (d.mb == 0 || d.nb == 0 || d.kb == 0) d.get_blks_size(&p.m, &p.n, &p.k, &d);
     if (code == VTR_GEMM_CHOOSE_PATH) code = select_path<T>(p.n, p.k, d);
@@ -109,7 +155,7 @@ bool run_worker(const Product<T>& p, int32_t code, Descriptor<T>& d) {
     if (path == std::end(paths) || !(d.path_mask & code)) return false;
 
     if (code == VTR_GEMM_GIVEN_BOTH) {
-        call_kernel(d, p, true);
+        call_kernel(d, p, Supply::given, depth);
         return true;
     }
 
@@ -125,25 +171,52 @@ bool run_worker(const Product<T>& p, int32_t code, Descriptor<T>& d) {
         return has_operands;
     }
     apply_beta(p.m, p.n, p.beta, p.c);
-    add_blocks(p, *path, d);
+    add_blocks(p, *path, d, depth);
     return true;
 }
 
 template <Element T>
 void gemm(const Product<T>& p) {
     if (p.m <= 0 || p.n <= 0) return;
-    const int index = row_for_processor();
-    const KernelRow& row = kernel_row<T>(index);
-    if (p.m < row.mu || p.n < row.nu || p.k < row.ku) return multiply_unpacked(p);
-
-    Descriptor<T> d{};
-    fill_descriptor<T>(index, d);
-    run_worker(p, VTR_GEMM_CHOOSE_PATH, d);
+    const int row = row_for_processor();
+    if (is_zero(p.alpha) || !fills_a_tile(p, kernel_row<T>(row))) {
+        multiply_unpacked(p);
+    } else if (fits_the_stack(p)) {
+        multiply_on_stack(p);
+    } else {
+        multiply_in_blocks(p, row);
+    }
 }
 
-#define INSTANTIATE(p, T)                                                 \
-    template bool run_worker(const Product<T>&, int32_t, Descriptor<T>&); \
-    template void gemm(const Product<T>&);
+// Each strip of columns meets only the tiles that touch the triangle. The blocks of k are those of `gemm`,
+// and so are the results.
+template <Element T>
+void gemm_for_triangle(Uplo uplo, const Product<T>& p) {
+    const KernelRow& row = kernel_row<T>(row_for_processor());
+    const Index kb = block_depth(row, p.k);
+    const bool gains = !is_zero(p.alpha) && fills_a_tile(p, row) && !fits_the_stack(p);
+    const WorkBuffer<T> panels(gains ? SingleBlock<T>::elements(p.m, p.n, std::min(kb, p.k)) : 0);
+    if (!panels) {
+        gemm(p);
+        return;
+    }
+
+    constexpr Index mu = GemmTraits<T>::mu;
+    const Update first_update = prepare_for_first_block(p);
+    for_each_block(p.k, kb, [&](Index l, Index depth) {
+        const SingleBlock<T> block(p, {l, l + depth}, panels.data());
+        for_each_block(p.n, GemmTraits<T>::nu, [&](Index j, Index width) {
+            const Interval rows = uplo == Uplo::upper ? Interval{0, std::min(round_up(j + width, mu), p.m)}
+                                                      : Interval{round_down(j, mu), p.m};
+            block.multiply(rows, {j, j + width}, l == 0 ? first_update : Update::add);
+        });
+    });
+}
+
+#define INSTANTIATE(p, T)                                                        \
+    template bool run_worker(const Product<T>&, int32_t, Descriptor<T>&, Depth); \
+    template void gemm(const Product<T>&);                                       \
+    template void gemm_for_triangle(Uplo, const Product<T>&);
 VTR_FOR_ALL_PRECISIONS(INSTANTIATE)
 
 }  // namespace vtr::blas

@@ -18,6 +18,10 @@ std::vector<Shape> shapes() {
                               {19, 6, 257}, {9, 9, 530}, {1031, 9, 9}, {9, 1030, 9}, {2003, 4, 5}};
     for (Index m = 1; m <= 25; ++m)
         all.push_back({m, 1 + m % 9, 1 + m % 7}), all.push_back({m, 4 + m % 4, 11});
+    // Few rows with every group of columns, and short sums over more rows than are copied at a time.
+    for (Index m = 1; m <= 8; ++m) all.push_back({m, 7, 3});
+    for (Index k = 1; k <= 3; ++k) all.push_back({531, 2, k});
+    all.push_back({7, 1, 77});
     return all;
 }
 
@@ -42,9 +46,11 @@ void check_product(auto routine) {
             }
         }
         with_each_allocation_failing([&](auto&) {
-            ProductCase<T, A> product("CT", {21, 13, 17});
-            product.run(routine);
-            EXPECT_TRUE(product.is_right());
+            for (const Shape shape : {Shape{21, 13, 17}, Shape{41, 13, 37}}) {
+                ProductCase<T, A> product("CT", shape);
+                product.run(routine);
+                EXPECT_TRUE(product.is_right());
+            }
         });
     });
 
@@ -121,7 +127,7 @@ T in_stated_order(const ProductCase<T>& p, Index i, Index j, Index mu, Index kb)
 TYPED_TEST(Gemm, SumsInTheStatedOrderAtAnyAddress) {
     using T = TypeParam;
     for_each_row([](int row) {
-        for (const Shape shape : {Shape{23, 7, 600}, Shape{23, 1, 11}}) {
+        for (const Shape shape : {Shape{23, 7, 600}, Shape{23, 1, 11}, Shape{9, 5, 7}, Shape{3, 1, 11}}) {
             auto d = descriptor_of_row<T>(row);
             d.get_blks_size(&shape.m, &shape.n, &shape.k, &d);
             for (const size_t gap : {0, 3}) {
