@@ -64,7 +64,8 @@ VTR_API void vtr_blas_xzher2k(VTR_SYR2K_PARAMETERS(vtr_complex_double, double));
 
 /* B := alpha op(A) B, or alpha B op(A), for a triangle A and an m x n matrix B. op(A) is A for transa N, its
  * transpose for T and its conjugate transpose for any other letter. With diag U the diagonal is ones and is
- * not read; with diag N the stored one counts. */
+ * not read; with diag N the stored one counts. From the left alpha scales B first, except in the d routine
+ * for m <= 8; there, and from the right, it goes into each term. */
 #define VTR_TRMM_PARAMETERS(T)                                                                  \
     const char *side, const char *uplo, const char *transa, const char *diag, const vtr_int *m, \
         const vtr_int *n, const T *alpha, const T *a, const vtr_int *lda, T *b, const vtr_int *ldb
@@ -74,7 +75,11 @@ VTR_API void vtr_blas_xctrmm(VTR_TRMM_PARAMETERS(vtr_complex_float));
 VTR_API void vtr_blas_xztrmm(VTR_TRMM_PARAMETERS(vtr_complex_double));
 
 /* The same with the inverse of op(A): solves op(A) X = alpha B, or X op(A) = alpha B, and leaves X in B. A
- * zero on the diagonal gives infinities or NaN. */
+ * zero on the diagonal gives infinities or NaN.
+ *
+ * The s, c and z routines always divide by the diagonal. So does the d routine from the left when B has fewer
+ * than four rows or fewer than four columns. Otherwise it may multiply by the reciprocal, which can differ in
+ * the last bit, and overflows for a diagonal element below about 5.6e-309. */
 VTR_API void vtr_blas_xstrsm(VTR_TRMM_PARAMETERS(float));
 VTR_API void vtr_blas_xdtrsm(VTR_TRMM_PARAMETERS(double));
 VTR_API void vtr_blas_xctrsm(VTR_TRMM_PARAMETERS(vtr_complex_float));

@@ -12,18 +12,23 @@ inline std::pair<Interval, Interval> halves(Interval range) {
     return {{range.first, cut}, {cut, range.end}};
 }
 
+// Whether the earlier of two pieces is the one with the lower indices, or the other.
+enum class Visit { ascending, descending };
+
 // Visits the triangle of `range` as leaf(range) for pieces of the diagonal and rectangle(earlier, later)
 // for what lies between two pieces: after all of the earlier piece, and before all of the later one.
-// `ascending` says that the earlier piece has the lower indices.
 template <class Leaf, class Rectangle>
-void visit_triangle(Interval range, Index leaf_size, bool ascending, const Leaf& leaf,
+void visit_triangle(Interval range, Index leaf_size, Visit order, const Leaf& leaf,
                     const Rectangle& rectangle) {
-    if (range.size() <= leaf_size) return leaf(range);
+    if (range.size() <= leaf_size) {
+        leaf(range);
+        return;
+    }
     auto [earlier, later] = halves(range);
-    if (!ascending) std::swap(earlier, later);
-    visit_triangle(earlier, leaf_size, ascending, leaf, rectangle);
+    if (order == Visit::descending) std::swap(earlier, later);
+    visit_triangle(earlier, leaf_size, order, leaf, rectangle);
     rectangle(earlier, later);
-    visit_triangle(later, leaf_size, ascending, leaf, rectangle);
+    visit_triangle(later, leaf_size, order, leaf, rectangle);
 }
 
 // A product from one side mixes the "lines" of a matrix, rows from the left and columns from the right,
@@ -36,6 +41,7 @@ struct Lines {
         return side == Side::left ? Lines{side, m, n} : Lines{side, n, m};
     }
 
+    // The matrix from one of its lines on.
     template <class T>
     Matrix<T> from(Matrix<T> x, Index line) const {
         return side == Side::left ? x.block(line, 0) : x.block(0, line);
@@ -43,22 +49,24 @@ struct Lines {
 
     // The block of `a` through which the lines `source` reach the lines `target`.
     template <Element T>
-    Operand<T> coupling(Operand<T> a, Index source, Index target) const {
+    Operand<T> coupling(const Operand<T>& a, Index source, Index target) const {
         return side == Side::left ? a.block(target, source) : a.block(source, target);
     }
 
     // The lines `target` of c += alpha times the lines `source` of b, mixed by `block`.
     template <Element T>
-    void add(T alpha, Operand<T> block, Matrix<const T> b, Interval source, Matrix<T> c,
-             Interval target) const {
+    VTR_INLINE void add(T alpha, const Operand<T>& block, Matrix<const T> b, Interval source, Matrix<T> c,
+                        Interval target) const {
         const Operand<T> lines{Op::none, from(b, source.first)};
-        if (side == Side::left) {
-            gemm<T>(
-                {target.size(), length, source.size(), alpha, block, lines, one<T>, from(c, target.first)});
-        } else {
-            gemm<T>(
-                {length, target.size(), source.size(), alpha, lines, block, one<T>, from(c, target.first)});
-        }
+        const bool left = side == Side::left;
+        gemm<T>({.m = left ? target.size() : length,
+                 .n = left ? length : target.size(),
+                 .k = source.size(),
+                 .alpha = alpha,
+                 .a = left ? block : lines,
+                 .b = left ? lines : block,
+                 .beta = one<T>,
+                 .c = from(c, target.first)});
     }
 };
 

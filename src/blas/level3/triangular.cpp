@@ -1,3 +1,5 @@
+// The triangular products and solves of level 3 on the recursion of halving.hpp: the leaves go to narrow.cpp,
+// the rectangles between them to the matrix product.
 #include "blas/level3/triangular.hpp"
 
 #include <cstring>
@@ -15,89 +17,116 @@ void scale_lines(const TriangularProblem<T>& p) {
     apply_beta(side == Side::left ? count : length, side == Side::left ? length : count, p.alpha, p.b);
 }
 
-// Whether there is nothing more to do.
-template <Element T>
-bool settle_trivial(const TriangularProblem<T>& p) {
-    if (p.lines.count <= 0 || p.lines.length <= 0) return true;
-    if (is_zero(p.alpha)) scale_lines(p);
-    return is_zero(p.alpha);
-}
-
+// The lines `target` of B += alpha times what they draw from the lines `source`.
 template <Element T>
 void add_lines(const TriangularProblem<T>& p, T alpha, Interval source, Interval target) {
-    p.lines.template add<T>(alpha, p.lines.coupling(p.a, source.first, target.first), p.b, source, p.b,
-                            target);
+    const Operand<T> coefficients = p.lines.coupling(p.a, source.first, target.first);
+    p.lines.template add<T>(alpha, coefficients, p.b, source, p.b, target);
 }
 
-// The packed product, with each block of the triangle unpacked into a square of `size` x `size`.
+// The product with alpha in every term. A line is finished while those that it draws on still hold their
+// inputs.
+template <Element T>
+void multiply_with_alpha_in_terms(const TriangularProblem<T>& p) {
+    const auto leaf = [&](Interval range) { narrow_product(p.part(range)); };
+    const auto rectangle = [&](Interval target, Interval source) { add_lines(p, p.alpha, source, target); };
+    visit_triangle({0, p.lines.count}, narrow, p.dependents_first(), leaf, rectangle);
+}
+
+// Copies the block of a packed triangle that couples two sets of lines, as far as it is stored.
+template <RealElement R>
+void unpack_block(const TriangularProblem<R>& p, Interval source, Interval target, Matrix<R> block) {
+    const auto packed = Columns<const R>::packed_triangle(p.uplo, p.lines.count, p.a.stored.data);
+    const bool source_is_rows = (source.first < target.first) == (p.uplo == Uplo::upper);
+    const Interval rows = source_is_rows ? source : target;
+    const Interval columns = source_is_rows ? target : source;
+    for (Index j = columns.first; j < columns.end; ++j) {
+        const Interval stored = packed.rows(j).within(rows);
+        std::memcpy(block.at(stored.first - rows.first, j - columns.first), packed.column(j) + stored.first,
+                    stored.size() * sizeof(R));
+    }
+}
+
+// The packed product, with each block of the triangle unpacked into a square buffer of `size` x `size`.
 template <RealElement R>
 void multiply_by_blocks(const TriangularProblem<R>& p, Index size, R* buffer) {
-    const Index n = p.lines.count;
-    const auto packed = Columns<const R>::packed_triangle(p.uplo, n, p.a.stored.data);
-    const Operand<R> block{p.a.op, {buffer, size}};
-    const auto unpack = [&](Interval first, Interval second) {
-        const bool first_is_rows = (first.first < second.first) == (p.uplo == Uplo::upper);
-        const Interval rows = first_is_rows ? first : second, columns = first_is_rows ? second : first;
-        for (Index j = 0; j < columns.size(); ++j) {
-            const Interval stored = packed.rows(columns.first + j).within(rows);
-            std::memcpy(buffer + j * size + (stored.first - rows.first),
-                        packed.column(columns.first + j) + stored.first, stored.size() * sizeof(R));
-        }
+    const Matrix<R> square{buffer, size};
+    const Operand<R> block{p.a.op, square};
+    const auto for_each_piece = [size](Interval range, auto body) {
+        while (range.size() > 0) body(range.take(std::min(size, range.size()), /*from_start=*/true));
     };
+
     const auto leaf = [&](Interval range) {
-        unpack(range, range);
-        triangular_product<R>({{p.lines.side, range.size(), p.lines.length},
-                               p.uplo,
-                               p.diag,
-                               p.alpha,
-                               block,
-                               p.lines.from(p.b, range.first)});
+        unpack_block(p, range, range, square);
+        multiply_with_alpha_in_terms(p.part(range, block));
     };
     const auto rectangle = [&](Interval targets, Interval sources) {
-        for_each_block(targets.size(), size, [&](Index t, Index target_size) {
-            for_each_block(sources.size(), size, [&](Index s, Index source_size) {
-                const Interval target{targets.first + t, targets.first + t + target_size},
-                    source{sources.first + s, sources.first + s + source_size};
-                unpack(source, target);
+        for_each_piece(targets, [&](Interval target) {
+            for_each_piece(sources, [&](Interval source) {
+                unpack_block(p, source, target, square);
                 p.lines.template add<R>(p.alpha, block, p.b, source, p.b, target);
             });
         });
     };
-    visit_triangle({0, n}, size, !p.draws_on_earlier_lines(), leaf, rectangle);
+    visit_triangle({0, p.lines.count}, size, p.dependents_first(), leaf, rectangle);
+}
+
+// Apart, so that its buffer is not on the stack of the other way.
+template <RealElement R, Index Size>
+[[gnu::noinline]] void multiply_by_blocks_on_stack(const TriangularProblem<R>& p) {
+    R buffer[Size * Size];
+    multiply_by_blocks(p, Size, buffer);
 }
 
 }  // namespace
 
-// A line is finished while those that it draws on still hold their inputs. Every term takes alpha once.
+// Where alpha is multiplied in decides last bits, and which products overflow. From the left it scales B
+// first, except in double precision for a triangle that is a single leaf.
 template <Element T>
 void triangular_product(const TriangularProblem<T>& p) {
-    if (settle_trivial(p)) return;
-    visit_triangle(
-        {0, p.lines.count}, narrow, !p.draws_on_earlier_lines(),
-        [&](Interval range) { narrow_product(p.part(range)); },
-        [&](Interval target, Interval source) { add_lines(p, p.alpha, source, target); });
+    if (p.is_empty()) return;
+    const bool is_double_leaf = std::same_as<T, double> && p.lines.count <= narrow;
+    if (is_zero(p.alpha)) {
+        scale_lines(p);
+    } else if (is_one(p.alpha) || p.lines.side == Side::right || is_double_leaf) {
+        multiply_with_alpha_in_terms(p);
+    } else {
+        scale_lines(p);
+        TriangularProblem<T> scaled = p;
+        scaled.alpha = one<T>;
+        multiply_with_alpha_in_terms(scaled);
+    }
 }
 
 // A line is solved after those that it draws on have been taken out of it.
 template <Element T>
 void triangular_solve(const TriangularProblem<T>& p) {
-    if (settle_trivial(p)) return;
+    if (p.is_empty()) return;
     scale_lines(p);
-    visit_triangle(
-        {0, p.lines.count}, narrow, p.draws_on_earlier_lines(),
-        [&](Interval range) { narrow_solve(p.part(range)); },
-        [&](Interval source, Interval target) { add_lines(p, from_real<T>(-1), source, target); });
+    if (is_zero(p.alpha)) return;
+    const auto leaf = [&](Interval range) { narrow_solve(p.part(range)); };
+    const auto rectangle = [&](Interval source, Interval target) {
+        add_lines(p, from_real<T>(-1), source, target);
+    };
+    visit_triangle({0, p.lines.count}, narrow, p.sources_first(), leaf, rectangle);
 }
 
 template <RealElement R>
 void packed_triangular_product(const TriangularProblem<R>& p) {
-    constexpr Index small = 32, large = 256;
-    if (settle_trivial(p)) return;
-    const Index size = std::min(p.lines.count, large);
-    if (const WorkBuffer<R> buffer(size > small ? size * size : 0); buffer)
-        return multiply_by_blocks(p, size, buffer.data());
-    R on_stack[small * small];
-    multiply_by_blocks(p, small, on_stack);
+    constexpr Index size_on_stack = 32;
+    constexpr Index largest_size = 256;
+    if (p.is_empty()) return;
+    if (is_zero(p.alpha)) {
+        scale_lines(p);
+        return;
+    }
+    const Index size = std::min(p.lines.count, largest_size);
+    const WorkBuffer<R> buffer(size > size_on_stack ? size * size : 0);
+    if (buffer) {
+        multiply_by_blocks(p, size, buffer.data());
+    } else {
+        multiply_by_blocks_on_stack<R, size_on_stack>(p);
+    }
 }
 
 #define INSTANTIATE(p, T)                                          \

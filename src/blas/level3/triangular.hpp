@@ -15,19 +15,31 @@ struct TriangularProblem {
     Operand<T> a;
     Matrix<T> b;
 
-    bool draws_on_earlier_lines() const {
-        return ((uplo == Uplo::upper) == (a.op == Op::none)) == (lines.side == Side::right);
-    }
-    T coefficient(Index source, Index target) const { return lines.coupling(a, source, target)(0, 0); }
+    bool is_empty() const { return lines.count <= 0 || lines.length <= 0; }
 
-    // The problem of one block on the diagonal.
-    TriangularProblem part(Interval range) const {
-        return {{lines.side, range.size(), lines.length},
-                uplo,
-                diag,
-                alpha,
-                a.block(range.first, range.first),
-                lines.from(b, range.first)};
+    bool draws_on_earlier_lines() const {
+        const bool op_is_upper = (uplo == Uplo::upper) == (a.op == Op::none);
+        return op_is_upper == (lines.side == Side::right);
+    }
+
+    // The orders in which a line comes after those that it draws on, and before them.
+    Visit sources_first() const { return draws_on_earlier_lines() ? Visit::ascending : Visit::descending; }
+    Visit dependents_first() const { return draws_on_earlier_lines() ? Visit::descending : Visit::ascending; }
+
+    // The element of op(A) through which one line reaches another.
+    T coefficient(Index source, Index target) const {
+        return lines.side == Side::left ? a(target, source) : a(source, target);
+    }
+
+    // The problem of one block on the diagonal, which may have been copied to another place.
+    TriangularProblem part(Interval range) const { return part(range, a.block(range.first, range.first)); }
+    TriangularProblem part(Interval range, const Operand<T>& block) const {
+        return {.lines = {lines.side, range.size(), lines.length},
+                .uplo = uplo,
+                .diag = diag,
+                .alpha = alpha,
+                .a = block,
+                .b = lines.from(b, range.first)};
     }
 };
 

@@ -13,10 +13,11 @@ TYPED_TEST_SUITE(Level3, AllTypes);
 // body(order of the triangle, the other size); last without any memory.
 void for_each_size(auto body) {
     for (Index order = 0; order <= 9; ++order) body(order, 1 + (order * 5) % 11);
-    for (const auto& [order, other] : {std::pair{17, 0}, {17, 4}, {33, 17}, {70, 9}, {270, 5}})
+    for (const auto& [order, other] : {std::pair{17, 0}, {17, 4}, {33, 17}, {70, 9}, {270, 5}, {13, 71}})
         body(order, other);
     const ShortOfMemory memory;
     body(75, 9);
+    body(30, 40);
 }
 
 bool in_triangle(char uplo, Index i, Index j) { return uplo == 'U' ? i <= j : i >= j; }
@@ -121,6 +122,74 @@ TEST(Ctrsm, DividesByASubnormalDiagonal) {
     const TestMatrix<C> b(m, n, [](Index, Index) { return number<C>(0x1p-139); });
     vtr_blas_xctrsm("R", "U", "C", "N", &m, &n, &one<C>, a.data(), &a.ld, b.data(), &b.ld);
     EXPECT_TRUE(has_elements(b, [](Index, Index) { return number<C>(2); }));
+}
+
+// A reciprocal would miss the first by a bit, and overflow for the second.
+TEST(Dtrsm, DividesFromTheLeftForFewRowsOrColumns) {
+    for (const double diagonal : {49.0, 1e-310}) {
+        for (const auto& [m, n] : {std::pair<Index, Index>{1, 1}, {2, 1}, {3, 9}, {8, 3}, {21, 2}}) {
+            for (const char* op : {"N", "T"}) {
+                const auto solution = [](Index i, Index j) { return double((i + j + 1) % 2); };
+                const TestMatrix<double> a(m, m, [&](Index i, Index j) { return i == j ? diagonal : 0; });
+                const TestMatrix<double> b(m, n, [&](Index i, Index j) { return diagonal * solution(i, j); });
+                vtr_blas_xdtrsm("L", "U", op, "N", &m, &n, &one<double>, a.data(), &a.ld, b.data(), &b.ld);
+                EXPECT_TRUE(has_elements(b, solution)) << op << ' ' << m << " x " << n;
+            }
+        }
+    }
+}
+
+TYPED_TEST(Level3, AProductFromTheLeftScalesBFirst) {
+    using T = TypeParam;
+    Random random;
+    const auto value = [&](Index, Index) { return random.value<T>(); };
+    const T alpha = random.value<T>();
+    const Index n = 5;
+    for (const Index m : {1, 8, 9, 37}) {
+        // A small triangle of doubles takes alpha into its coefficients instead.
+        const bool scales_a = std::same_as<T, double> && m <= 8;
+        const TestMatrix<T> a(m, m, value);
+        const TestMatrix<T> b(m, n, value);
+        const TestMatrix<T> scaled_a(m, m,
+                                     [&](Index i, Index j) { return scales_a ? alpha * a(i, j) : a(i, j); });
+        const TestMatrix<T> scaled_b(m, n,
+                                     [&](Index i, Index j) { return scales_a ? b(i, j) : alpha * b(i, j); });
+        BLAS(x, trmm)("L", "U", "N", "N", &m, &n, &alpha, a.data(), &a.ld, b.data(), &b.ld);
+        BLAS(x, trmm)("L", "U", "N", "N", &m, &n, &one<T>, scaled_a.data(), &a.ld, scaled_b.data(), &b.ld);
+        EXPECT_TRUE(has_elements(b, scaled_b)) << m;
+    }
+}
+
+TEST(Strmm, AlphaTimesAMayLieOutOfRange) {
+    const Index order = 1;
+    for (const auto& [factor, input, product] :
+         {std::array{0x1p70f, 0x1p-100f, 0x1p40f}, {0x1p-80f, 0x1p100f, 0x1p-60f}}) {
+        float b = input;
+        vtr_blas_xstrmm("L", "U", "N", "N", &order, &order, &factor, &factor, &order, &b, &order);
+        EXPECT_EQ(b, product);
+    }
+}
+
+// A block on the diagonal skips some tiles, and has to cut a long k as the general product does.
+TYPED_TEST(Level3, AnUpdateHasTheBitsOfTheGeneralProduct) {
+    using T = TypeParam;
+    Random random;
+    const Index n = 23;
+    for (const Index k : {40, 300, 530}) {
+        const TestMatrix<T> a(n, k, [&](Index, Index) { return random.value<T>(); });
+        const TestMatrix<T> whole(n, n, [](Index, Index) { return filler<T>(); });
+        const TestMatrix<T> untouched = whole;
+        BLAS(x, gemm)
+        ("N", "T", &n, &n, &k, &one<T>, a.data(), &a.ld, a.data(), &a.ld, &zero<T>, whole.data(), &whole.ld);
+        for (const char uplo : {'U', 'L'}) {
+            const TestMatrix<T> c = untouched;
+            BLAS(x, syrk)(&uplo, "N", &n, &k, &one<T>, a.data(), &a.ld, &zero<T>, c.data(), &c.ld);
+            const auto expected = [&](Index i, Index j) {
+                return in_triangle(uplo, i, j) ? whole(i, j) : untouched(i, j);
+            };
+            EXPECT_TRUE(has_elements(c, expected)) << uplo << k;
+        }
+    }
 }
 
 // F is the type of the factors that keep a matrix symmetric or Hermitian.
