@@ -17,14 +17,14 @@ void add_product(const std::string& name, const char* ops, Index m, Index n, Ind
         const auto a = random_values<A>(m * k);
         auto b = random_values<T>(k * n), c = random_values<T>(m * n);
         const Index lda = ops[0] == 'N' ? m : k, ldb = ops[1] == 'N' ? k : n;
-        const blas::Product<T, A> product{m,
-                                          n,
-                                          k,
-                                          b[0],
-                                          read_operand(ops, a.data(), &lda),
-                                          read_operand<T>(ops + 1, b.data(), &ldb),
-                                          one<T>,
-                                          {c.data(), m}};
+        const blas::Product<T, A> product{.m = m,
+                                          .n = n,
+                                          .k = k,
+                                          .alpha = b[0],
+                                          .a = read_operand(ops, a.data(), &lda),
+                                          .b = read_operand<T>(ops + 1, b.data(), &ldb),
+                                          .beta = one<T>,
+                                          .c = {c.data(), m}};
         run.against(peak<T>(), flops * m * n * k, [&] { routine(product); });
     });
 }

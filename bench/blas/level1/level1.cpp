@@ -1,5 +1,6 @@
 #include <vtr/blas.h>
 
+#include "blas/plain_loops.hpp"
 #include "support/bench.hpp"
 
 namespace vtr::bench {
@@ -20,7 +21,18 @@ void add_case(const std::string& name, Limit (*limit)(Index), int vectors, auto 
     }
 }
 
+template <Element T, class Routine>
+void add_norm(const std::string& name, Routine routine, Index n) {
+    add("level1/" + name + "/" + std::to_string(n), [=](Run& run) {
+        const auto x = random_values<T>(n);
+        run.against_loop([&] { benchmark::DoNotOptimize(plain::nrm2(n * parts_of<T>, as_reals(x.data()))); },
+                         [&] { benchmark::DoNotOptimize(routine(&n, x.data(), &unit)); });
+    });
+}
+
 const Suite suite([] {
+    add_norm<double>("dnrm2", vtr_blas_dnrm2, 2000);
+    add_norm<Complex<double>>("dznrm2", vtr_blas_dznrm2, 2000);
     for_each_type([]<class T>(T) {
         add_case<T>(letter<T> + "axpy", update_bandwidth, 2, [](const Index* n, T* x, T* y) {
             BLAS(x, axpy)(n, x, x, &unit, y, &unit);

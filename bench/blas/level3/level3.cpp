@@ -1,18 +1,18 @@
 #include <vtr/blas.h>
 
-#include "support/bench.hpp"
+#include "blas/operands.hpp"
 
 namespace vtr::bench {
 namespace {
 
-// call(n, a, b, c) on n x n matrices does so many times n^3 multiply-adds. A is close to the identity, so
-// that B stays of ordinary size however often it is multiplied.
+// call(n, a, b, c) on n x n matrices does so many times n^3 multiply-adds.
 template <Element T>
 void add_case(const std::string& name, double terms, auto call) {
     for (const Index n : {200, 1000}) {
         add("level3/" + letter<T> + name + "/" + std::to_string(n), [=](Run& run) {
-            auto a = random_values<T>(n * n), b = random_values<T>(n * n), c = b;
-            for (Index i = 0; i < n * n; ++i) a[i] = i % (n + 1) == 0 ? one<T> : a[i] * RealOf<T>(1e-6);
+            auto a = near_identity<T>(n);
+            auto b = random_values<T>(n * n);
+            auto c = b;
             run.against(peak<T>(), terms * flops_per_term<T> * n * n * n,
                         [&] { call(&n, a.data(), b.data(), c.data()); });
         });
