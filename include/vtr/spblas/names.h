@@ -5,6 +5,8 @@
 #ifndef VTR_SPBLAS_NAMES_H
 #define VTR_SPBLAS_NAMES_H
 
+#include <vtr/types.h>
+
 /* clang-format off */
 #define VTR_SPARSE_TABLE(ROW, ...) \
     /*  format bases type ops   parts      operation  parameter list */           \
