@@ -10,7 +10,7 @@
 
 // For the pieces of an inner loop, whose values must stay in registers, and for a function that is to inline
 // all that it calls. Under the sanitizers nothing stays in registers, and inlining only takes minutes.
-#ifdef __SANITIZE_ADDRESS__
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 #define VTR_INLINE inline
 #define VTR_INLINE_LAMBDA
 #define VTR_FLATTEN

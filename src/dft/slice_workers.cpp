@@ -9,7 +9,7 @@ namespace {
 // What a row is before and after its line compute.
 enum class Rows { complex, to_packed, to_interleaved, to_reals };
 
-// The arguments that every worker for rank 2 ends with.
+// The arguments that every worker of lines has.
 struct SliceCall {
     Index count;
     LineCompute line;
@@ -92,28 +92,30 @@ struct SliceWorkers {
 
 }  // namespace
 
-#define SLICE \
-    SliceCall { .count = *count, .line = line, .node = node, .work = work }
-
-#define DEFINE_ROWS(R, letters, kind)                                                            \
-    void vtr_dft_##letters##2_c_dft(VTR_DFT_ROWS_PARAMETERS) {                                   \
-        *status = SliceWorkers<R>::rows_in_place(Rows::kind, {data, *stride, *distance}, SLICE); \
+#define DEFINE_ROWS(R, letters, kind)                                                    \
+    void vtr_dft_##letters##2_c_dft(VTR_DFT_ROWS_PARAMETERS) {                           \
+        *status = SliceWorkers<R>::rows_in_place(Rows::kind, {data, *stride, *distance}, \
+                                                 {*count, line, node, work});            \
     }
-#define DEFINE_ROWS_OUT(R, letters, kind)                                                        \
-    void vtr_dft_##letters##2_c_out_dft(VTR_DFT_ROWS_OUT_PARAMETERS) {                           \
-        *status = SliceWorkers<R>::rows(Rows::kind, {in, *is0, *is1}, {out, *os0, *os1}, SLICE); \
+#define DEFINE_ROWS_OUT(R, letters, kind)                                                \
+    void vtr_dft_##letters##2_c_out_dft(VTR_DFT_ROWS_OUT_PARAMETERS) {                   \
+        *status = SliceWorkers<R>::rows(Rows::kind, {in, *is0, *is1}, {out, *os0, *os1}, \
+                                        {*count, line, node, work});                     \
     }
-#define DEFINE_COLUMNS(R, letters, elements)                                                      \
-    void vtr_dft_##letters##2_r_dft(VTR_DFT_COLUMNS_PARAMETERS) {                                 \
-        *status = SliceWorkers<R>::columns_in_place(Elements::elements, {data, *s0, *s1}, SLICE); \
+#define DEFINE_COLUMNS(R, letters, elements)                                              \
+    void vtr_dft_##letters##2_r_dft(VTR_DFT_COLUMNS_PARAMETERS) {                         \
+        *status = SliceWorkers<R>::columns_in_place(Elements::elements, {data, *s0, *s1}, \
+                                                    {*count, line, node, work});          \
     }
-#define DEFINE_COLUMNS_OUT(R, letters, elements)                                               \
-    void vtr_dft_##letters##2_r_out_dft(VTR_DFT_COLUMNS_OUT_PARAMETERS) {                      \
-        *status = SliceWorkers<R>::columns_into_real_rows(Elements::elements, in, out, SLICE); \
+#define DEFINE_COLUMNS_OUT(R, letters, elements)                                       \
+    void vtr_dft_##letters##2_r_out_dft(VTR_DFT_COLUMNS_OUT_PARAMETERS) {              \
+        *status = SliceWorkers<R>::columns_into_real_rows(Elements::elements, in, out, \
+                                                          {*count, line, node, work}); \
     }
-#define DEFINE_DIMENSION(R, name, strides)                                                     \
-    Status vtr_dft_##name(VTR_DFT_DIMENSION_PARAMETERS) {                                      \
-        return SliceWorkers<R>::dimension_in_place(data, Strides::strides, *k, record, SLICE); \
+#define DEFINE_DIMENSION(R, name, strides)                                             \
+    Status vtr_dft_##name(VTR_DFT_DIMENSION_PARAMETERS) {                              \
+        return SliceWorkers<R>::dimension_in_place(data, Strides::strides, *k, record, \
+                                                   {*count, line, node, work});        \
     }
 
 // clang-format off
@@ -154,7 +156,7 @@ VTR_FOR_PRECISION_PAIRS(DEFINE_FOR_LINES)
     Status vtr_dft_##c##c##r##1_nd_out_par(VTR_DFT_DIMENSION_BACK_PARAMETERS) {                             \
         const Array<R> from = SliceWorkers<R>::complex_array(in, Strides::input, node);                     \
         const Array<R> to = SliceWorkers<R>::complex_array(out, Strides::dense, node);                      \
-        return SliceWorkers<R>::dimension(from, to, *k, record, SLICE);                                     \
+        return SliceWorkers<R>::dimension(from, to, *k, record, {*count, line, node, work});                \
     }                                                                                                       \
     Status vtr_dft_##c##c##r##2_nd_out_par(const void* in, void* out, const Index* count, const Node* node, \
                                            const Node*, void* work) {                                       \
