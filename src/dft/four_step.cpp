@@ -2,9 +2,12 @@
 // them together. A line of n = m k values is a matrix of m rows and k columns, and the layouts differ in
 // where that matrix is transposed:
 //
-//     layout 0                  columns into a work array; its rows transposed into the result
-//     layout 1, out of place    columns transposed into the result; rows in place
-//     any other                 the matrix transposed first; columns in place; rows in place
+//     layout 0, in place              columns into a work array; its rows transposed into the result
+//     layout 0 or 1, out of place     columns transposed into the result; rows in place
+//     any other                       the matrix transposed first; columns in place; rows in place
+//
+// Out of place the result can serve as the work array. A fresh one of that size costs more in page faults
+// than the whole transform.
 #include "dft/four_step.hpp"
 
 #include "dft/factors.hpp"
@@ -116,7 +119,8 @@ Status four_step_line(const void* in, void* out, const Node* record, void*) {
     const Plan& plan = *record->four_step_data;
     const Index m = plan.m;
     const Index k = plan.k;
-    const bool has_work_array = plan.layout_mode == 0;
+    const bool has_work_array = plan.layout_mode == 0 && in == out;
+    const bool transposes_first = plan.layout_mode != 0 && (plan.layout_mode != 1 || in == out);
     const Index child_bytes = std::max(plan.column_child->work_size, plan.row_child->work_size);
     const WorkBuffer<C> work_array(has_work_array ? m * plan.row_stride : 0);
     const WorkBuffer<std::byte> child_work(child_bytes);
@@ -126,7 +130,7 @@ Status four_step_line(const void* in, void* out, const Node* record, void*) {
     const Grid<R> between = has_work_array ? Grid<R>::by_rows(work_array.data(), plan.row_stride) : result;
     Grid<R> source = Grid<R>::by_rows(in, k);
     R scale = scale_of<R>(record, Way);
-    if (!has_work_array && (in == out || plan.layout_mode != 1)) {
+    if (transposes_first) {
         const C factor = from_real<C>(std::exchange(scale, 1));
         if (in == out) {
             trans::copy_in_place<C>(trans::transposed, k, m, factor, {static_cast<C*>(out), k}, m);
