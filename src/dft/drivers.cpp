@@ -26,7 +26,7 @@ Plane<R> batch_as_plane(const Array<R>& array) {
 }
 
 template <RealElement R>
-Status separate_parts_batch(const Node* head, Direction direction, const BatchCall& call) {
+[[gnu::noinline]] Status separate_parts_batch(const Node* head, Direction direction, const BatchCall& call) {
     if (head->working_rank != 1) return VTR_DFT_UNSUPPORTED;
     if (call.count < 1) return VTR_DFT_SUCCESS;
     const Index n = head->first_length;
@@ -37,6 +37,44 @@ Status separate_parts_batch(const Node* head, Direction direction, const BatchCa
         call.output_strides == Strides::input ? head->input_distance : head->output_distance;
     const LineCall line{in_direction<R>(head->complex_line, direction), head, call.work};
     return LineRunner<R>().run(in, out, Axis{call.count, head->input_distance, output_distance}, line);
+}
+
+// Interleaved complex data of any rank.
+template <RealElement R>
+[[gnu::noinline]] Status batch_by_passes(Direction direction, const Array<R>& in, const Array<R>& out,
+                                         Index count, void* work) {
+    const Node* head = in.head;
+    Passes<R> passes(head, work);
+
+    // Transforms that are woven into each other make the best neighbours in every pass.
+    const bool is_woven =
+        count > 1 && out.distance() != 0 && std::abs(out.distance()) < std::abs(out.stride(head));
+    if (head->working_rank == 1 || is_woven) return passes.dimensions_from(0, direction, in, out, count);
+
+    const PlaneLines lines = own_plane_lines<R>(head, direction);
+    const auto transform_plane = [&](Plane<R> from, Plane<R> to) {
+        return passes.complex_plane(from, to, lines);
+    };
+    return for_each_transform(in, out, count, [&](Array<R> from, Array<R> to) {
+        if (head->working_rank == 2) return transform_plane(from.first_plane(), to.first_plane());
+        if (head->problem_size <= small_problem) return passes.dimensions_from(0, direction, from, to);
+        if (const Status status = passes.for_each_plane(from, to, whole_array, transform_plane)) {
+            return status;
+        }
+        return passes.dimensions_from(2, direction, to, to);
+    });
+}
+
+// A line of the four-step method takes nearly all the stack that a call may use, and leaves no room for the
+// scratch area of a line runner. It is contiguous and needs none. For the same reason the two functions
+// above, which have a runner in their frames, are not inlined into the caller of this one.
+template <RealElement R>
+Status four_step_batch(Direction direction, const Array<R>& in, const Array<R>& out, Index count,
+                       void* work) {
+    const LineCompute line = in_direction<R>(in.head->complex_line, direction);
+    if (!line) return VTR_DFT_INTERNAL_ERROR;
+    return for_each_transform(
+        in, out, count, [&](Array<R> from, Array<R> to) { return line(from.data, to.data, in.head, work); });
 }
 
 // Transforms of real data in one direction. Where input and output are one array, a row may be transformed
@@ -190,25 +228,10 @@ Status Drivers<R>::complex_batch(const Node* head, Direction direction, const Ba
     if (head->working_rank > 1 && !head->next_dimension) return VTR_DFT_INTERNAL_ERROR;
     const Array<R> in = Array<R>::at(call.in, Elements::complex, Strides::input, head);
     const Array<R> out = Array<R>::at(call.out, Elements::complex, call.output_strides, head);
-    Passes<R> passes(head, call.work);
-
-    // Transforms that are woven into each other make the best neighbours in every pass.
-    const bool is_woven =
-        call.count > 1 && out.distance() != 0 && std::abs(out.distance()) < std::abs(out.stride(head));
-    if (head->working_rank == 1 || is_woven) return passes.dimensions_from(0, direction, in, out, call.count);
-
-    const PlaneLines lines = own_plane_lines<R>(head, direction);
-    const auto transform_plane = [&](Plane<R> from, Plane<R> to) {
-        return passes.complex_plane(from, to, lines);
-    };
-    return for_each_transform(in, out, call.count, [&](Array<R> from, Array<R> to) {
-        if (head->working_rank == 2) return transform_plane(from.first_plane(), to.first_plane());
-        if (head->problem_size <= small_problem) return passes.dimensions_from(0, direction, from, to);
-        if (const Status status = passes.for_each_plane(from, to, whole_array, transform_plane)) {
-            return status;
-        }
-        return passes.dimensions_from(2, direction, to, to);
-    });
+    if (head->four_step_data && head->working_rank == 1 && has_unit_strides(head)) {
+        return four_step_batch(direction, in, out, call.count, call.work);
+    }
+    return batch_by_passes(direction, in, out, call.count, call.work);
 }
 
 template <RealElement R>

@@ -88,9 +88,10 @@ struct Grid {
 };
 
 // Steps 1 and 2 on the columns of the numbers `columns`, of which `from` and `to` start with the first.
+// This and row_step are not inlined: the stack has no room for a line runner during a transposition.
 template <RealElement R>
-Status column_step(Grid<R> from, Grid<R> to, Index m, Interval columns, LineCall child, Twiddles<R> twiddles,
-                   Direction direction) {
+[[gnu::noinline]] Status column_step(Grid<R> from, Grid<R> to, Index m, Interval columns, LineCall child,
+                                     Twiddles<R> twiddles, Direction direction) {
     const Axis axis{columns.size(), 2 * from.column_step, 2 * to.column_step};
     return LineRunner<R>().run(from.column(m), to.column(m), axis, [&](const void* in, void* out, Index j) {
         const Status status = child.compute(in, out, child.record, child.work);
@@ -103,7 +104,8 @@ Status column_step(Grid<R> from, Grid<R> to, Index m, Interval columns, LineCall
 
 // Step 3, and with it step 4 if the two grids differ.
 template <RealElement R>
-Status row_step(Grid<R> from, Grid<R> to, Index k, Index row_count, LineCall child, R scale) {
+[[gnu::noinline]] Status row_step(Grid<R> from, Grid<R> to, Index k, Index row_count, LineCall child,
+                                  R scale) {
     const Axis axis{row_count, 2 * from.row_step, 2 * to.row_step};
     return LineRunner<R>().run(from.row(k), to.row(k), axis, [&](const void* in, void* out, Index) {
         const Status status = child.compute(in, out, child.record, child.work);

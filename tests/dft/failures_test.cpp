@@ -1,8 +1,9 @@
-// Memory that runs out, and line computes that fail.
+// Memory that runs out, a stack that is small, and line computes that fail.
 #include <vtr/service.h>
 
 #include "dft/checker.hpp"
 #include "support/environment.hpp"
+#include "support/stack.hpp"
 
 namespace vtr::test {
 namespace {
@@ -97,6 +98,29 @@ TEST(ShortOfMemory, APlaneIsLeftUntouched) {
     const ShortOfMemory memory;
     EXPECT_EQ(compute(node.get(), Way::forward, {data.data()}), VTR_DFT_OUT_OF_MEMORY);
     EXPECT_TRUE(data == before);
+}
+
+TEST(Stack, TheDeepestCallsStayWithin32KiB) {
+    if (frames_are_inflated) GTEST_SKIP() << "frames are larger under the sanitizers";
+    const auto in_four_steps = [](vtr_dft_node* node) { node->four_step_request = 1; };
+    const Case cases[] = {
+        {.lengths = {63, 63, 3}, .count = 2},
+        {.lengths = {63, 63, 3}, .form = Form::real_interleaved},
+        {.lengths = {64, 61}, .form = Form::separate_parts},
+        {.lengths = {10, 10, 10}, .form = Form::real_interleaved},
+        {.lengths = {1 << 16}, .count = 2, .adjust = in_four_steps},
+        {.lengths = {1 << 17}, .count = 2, .adjust = in_four_steps},
+    };
+    constexpr Index most_reals = 1 << 19;
+    std::vector<double> zeros(4 * most_reals);
+    const DataPointers data = {&zeros[0], &zeros[most_reals], &zeros[2 * most_reals], &zeros[3 * most_reals]};
+    for (const Case& shape : cases) {
+        for (const Case& c : variants_of(shape)) {
+            const NodeHandle node = committed_node(c);
+            const auto transform = [&] { EXPECT_EQ(compute(node.get(), c.way, data), VTR_DFT_SUCCESS); };
+            EXPECT_LE(stack_used_by(transform), 32u * 1024) << c;
+        }
+    }
 }
 
 // `work` counts the calls, and the third fails.

@@ -69,6 +69,16 @@ TEST(Shapes, InPlaceWithSidesThatDoNotMatch) {
     }
 }
 
+TEST(Shapes, ABatchOfLinesInFourSteps) {
+    constexpr Index n = 1 << 16;
+    EXPECT_TRUE(computes_right({.lengths = {n},
+                                .count = 2,
+                                .scale = -0.3,
+                                .signal = {1, {1}, n + 3},
+                                .spectrum = {2, {1}, n + 8},
+                                .adjust = [](vtr_dft_node* node) { node->four_step_request = 1; }}));
+}
+
 // The exported drivers of one plane, which take the strides as arguments.
 TEST(Shapes, ThroughThePlaneDrivers) {
     using PlaneDriver = decltype(&vtr_dft_xdzdft2d);

@@ -1,8 +1,7 @@
 // What operations ask of the hooks and of the stack.
-#include <pthread.h>
-
 #include "gmp/numbers.hpp"
 #include "support/environment.hpp"
+#include "support/stack.hpp"
 
 namespace vtr::test {
 namespace {
@@ -88,27 +87,8 @@ TEST_F(Integers, AResultThatCannotBeHeldIsRefusedAtOnce) {
     }
 }
 
-// Runs the call on a painted stack, and answers how many bytes of it were touched.
-size_t stack_used_by(const std::function<void()>& call) {
-    constexpr char paint = 0x5a;
-    std::vector<char> stack(1 << 20, paint);
-    const auto run = [](void* argument) -> void* {
-        (*static_cast<std::function<void()>*>(argument))();
-        return __builtin_frame_address(0);
-    };
-    pthread_attr_t attributes;
-    pthread_attr_init(&attributes);
-    pthread_attr_setstack(&attributes, stack.data(), stack.size());
-    pthread_t thread;
-    void* top = nullptr;
-    EXPECT_EQ(pthread_create(&thread, &attributes, run, const_cast<std::function<void()>*>(&call)), 0);
-    pthread_join(thread, &top);
-    pthread_attr_destroy(&attributes);
-    return static_cast<char*>(top) - &*std::ranges::find_if(stack, [](char byte) { return byte != paint; });
-}
-
 TEST_F(Integers, TheDeepestCallsStayWithin32KiBOfStack) {
-    if (is_sanitized) GTEST_SKIP() << "frames are larger under the sanitizers";
+    if (frames_are_inflated) GTEST_SKIP() << "frames are larger under the sanitizers";
     const Z a = random_number(random, 30'000, false), toom = random_number(random, 3699, false);
     const Z power_of_three = OF(ui_pow_ui, 3, 1'000'000), three(3), square = OF(mul, toom, toom);
     const Z modulus = random_number(random, 256, false), half = random_number(random, 128, false);
