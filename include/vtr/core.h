@@ -60,7 +60,8 @@ VTR_API void* vtr_serv_load_thread_fun(const char* name);
 
 /* Commit a node that no node algorithm took: release it, chain a record for each further working dimension,
  * fill in the sizes, and call the planner of the same letters (vtr/dft/planning.h). A failure leaves the node
- * released. VTR_DFT_TOO_LONG for a negative length, VTR_DFT_INTERNAL_ERROR without libvtr_ks. */
+ * released. VTR_DFT_TOO_LONG for a negative length, VTR_DFT_INTERNAL_ERROR if libvtr_ks was not there when
+ * this library was loaded. So with dlopen, open libvtr_ks alone, which brings this library with it. */
 VTR_API vtr_dft_status vtr_dft_commit_node_d_c2c_1d_omp(vtr_dft_node* node);
 VTR_API vtr_dft_status vtr_dft_commit_node_d_c2c_md_omp(vtr_dft_node* node);
 VTR_API vtr_dft_status vtr_dft_commit_node_d_r2c_1d_omp(vtr_dft_node* node);
@@ -70,7 +71,8 @@ VTR_API vtr_dft_status vtr_dft_commit_node_s_c2c_md_omp(vtr_dft_node* node);
 VTR_API vtr_dft_status vtr_dft_commit_node_s_r2c_1d_omp(vtr_dft_node* node);
 VTR_API vtr_dft_status vtr_dft_commit_node_s_r2c_md_omp(vtr_dft_node* node);
 
-/* Is shown each node that the library makes for its own use. Does nothing, and answers 0. */
+/* Is shown each node that another family of the library makes for its own transforms, but not the children
+ * inside a plan. Does nothing, and answers 0. */
 VTR_API vtr_dft_status vtr_dft_bless_node_omp(vtr_dft_node* node);
 
 /* Compute with the node *block when its thread_count is above 1; the offsets are already added. These call

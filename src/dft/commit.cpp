@@ -130,15 +130,14 @@ Status recommit(Node* node) {
 
 using namespace vtr::dft;
 
-#define DEFINE_CREATE(p, R, letter, kind, domain)                                                \
-    vtr_dft_status vtr_dft_dfti_create_##p##letter##1d(vtr_dft_node * *handle, vtr_int length) { \
-        return create<R>(handle, domain, Lists<R>::kind##_1d, 1, &length);                       \
-    }                                                                                            \
-    vtr_dft_status vtr_dft_dfti_create_##p##letter##md(vtr_dft_node** handle, int32_t rank,      \
-                                                       const vtr_int* lengths) {                 \
-        return create<R>(handle, domain, Lists<R>::kind##_md, rank, lengths);                    \
+#define DEFINE_CREATE(R, kind, domain, create_1d, create_md)                  \
+    Status create_1d(Node** handle, vtr_int length) {                         \
+        return create<R>(handle, domain, Lists<R>::kind##_1d, 1, &length);    \
+    }                                                                         \
+    Status create_md(Node** handle, int32_t rank, const vtr_int* lengths) {   \
+        return create<R>(handle, domain, Lists<R>::kind##_md, rank, lengths); \
     }
-DEFINE_CREATE(s, float, c, complex, VTR_DFT_COMPLEX_DOMAIN)
-DEFINE_CREATE(d, double, c, complex, VTR_DFT_COMPLEX_DOMAIN)
-DEFINE_CREATE(s, float, r, real, VTR_DFT_REAL_DOMAIN)
-DEFINE_CREATE(d, double, r, real, VTR_DFT_REAL_DOMAIN)
+DEFINE_CREATE(float, complex, VTR_DFT_COMPLEX_DOMAIN, vtr_dft_dfti_create_sc1d, vtr_dft_dfti_create_scmd)
+DEFINE_CREATE(double, complex, VTR_DFT_COMPLEX_DOMAIN, vtr_dft_dfti_create_dc1d, vtr_dft_dfti_create_dcmd)
+DEFINE_CREATE(float, real, VTR_DFT_REAL_DOMAIN, vtr_dft_dfti_create_sr1d, vtr_dft_dfti_create_srmd)
+DEFINE_CREATE(double, real, VTR_DFT_REAL_DOMAIN, vtr_dft_dfti_create_dr1d, vtr_dft_dfti_create_drmd)

@@ -77,8 +77,8 @@ void drop_units(Array& array) {
     }
 }
 
-// Joins each level with the one before it if it only continues that: {2, 1, 1} and {3, 2, 2} become {6, 1,
-// 1}.
+// Joins each level with the one before it if it only continues that.
+// So {2, 1, 1} and {3, 2, 2} become {6, 1, 1}.
 inline void merge_levels(vtr_dft_levels& levels) {
     for (int32_t i = levels.count - 1; i > 0; --i) {
         vtr_dft_level& inner = levels.triples[i - 1];

@@ -184,7 +184,7 @@ typedef struct vtr_dft_specs {
 
 /* A node that the planner has committed is also the record of its first dimension, the head of a chain with
  * one record of the same type for each further dimension. Other nodes are computed by a node algorithm, which
- * takes a whole transform of a special kind, and have neither the chain nor line computes. */
+ * takes a whole transform of a special kind; they have no chain, and need not have line computes. */
 struct vtr_dft_node {
     vtr_dft_compute forward_compute, backward_compute; /* null unless committed */
     const struct vtr_dft_algorithm* algorithm_record;  /* the one that last took the node */
@@ -209,8 +209,8 @@ struct vtr_dft_node {
     vtr_dft_hooks* hooks;
 
     char name[10];
-    int32_t
-        config_word_1; /* the three config words are the program's; the planner copies them to the chain */
+    /* The three config words are the program's; the planner copies them to the chain. */
+    int32_t config_word_1;
     int32_t domain, precision;
     vtr_int transform_count;
     int32_t complex_storage;                         /* at first VTR_DFT_INTERLEAVED */
@@ -234,7 +234,7 @@ struct vtr_dft_node {
 
     vtr_int length_order; /* log2 of first_length, rounded down */
     vtr_int input_offset, output_offset, input_distance, output_distance;
-    int32_t plan_flag; /* 0 if a power-of-two kernel computes the lines, else 1 */
+    int32_t plan_flag; /* set to 0 with a power-of-two kernel for the lines, and to 1 with a spec */
     /* The product of all lengths, and the same with the head's first_half_length for its first_length. */
     vtr_int problem_size, spectrum_size;
     vtr_dft_node *previous_dimension, *next_dimension;

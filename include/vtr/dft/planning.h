@@ -28,7 +28,8 @@ VTR_API vtr_dft_status vtr_dft_commit_descriptor_core_d_r2c_md(vtr_dft_node* nod
 VTR_API vtr_dft_status vtr_dft_commit_descriptor_core_s_r2c_md(vtr_dft_node* node);
 
 /* Destroys a node that the caller has hung on this one's algorithm_data, and clears the field. What a node
- * algorithm of the library keeps there is left alone. Answers 0. */
+ * algorithm keeps there is left alone while commit_status says VTR_DFT_COMMITTED; so uncommit a node by its
+ * `release`, not by assignment, before this call. Answers 0. */
 VTR_API vtr_dft_status vtr_dft_free_allocated_buffers(vtr_dft_node* node);
 
 /* The older descriptor: one record for each dimension. Only the first has the settings. */

@@ -4,12 +4,13 @@
  *    nodes see too. Separate parts, and with four threads or more a long real line out of place, then run on
  *    your threads.
  * 2. Define compute functions of vtr/core.h yourself, such as vtr_dft_compute_forward_z_out_par, and set
- *    requested_threads or the hook. They are called for batches and for a rank from 2 on. Give each thread a
- *    share of the batch (the drivers below), or of one pass after the other (the slice workers). Pass the
- * line computes of the records along next_dimension, and as work area workspace + i max_work_size for an i
- * below thread_count.
+ *    requested_threads or the hook. They are called for batches and for a rank from 2 on, but not for
+ *    separate parts, for a small cube, or with several user_threads. Give each thread a share of the batch
+ *    (the drivers below), or of one pass after the other (the slice workers). Pass the line computes of the
+ *    records along next_dimension, and as work area workspace + i max_work_size for an i below thread_count.
  * 3. For one long complex line, commit with four_step_request = 1 and call the steps at the end of this file,
- *    first on shares of the columns and then of the rows.
+ *    first on shares of the columns and then of the rows. Test four_step_data first: the commit succeeds
+ *    without that plan if the line is shorter than 2^16, prime, strided or scrambled, or memory is short.
  *
  * Everything here works on the calling thread, on a node that the planner has committed, and only reads the
  * node. Data pointers address the first element of the share; offsets are the caller's business. Only the

@@ -4,9 +4,8 @@
 //     1. The real transform of each column. Its frequencies j = 0 to m2 / 2 are the rows of the stage.
 //     2. Each row j of the stage times the twiddle factors w^(j c), and its complex transform of length m1.
 //        Element p of the row is now X(j + m2 p).
-//     3. The stage into the spectrum. A frequency beyond n / 2 goes to its mirror image, conjugated; these
-//     are the
-//        ones that the missing rows would have given.
+//     3. The stage into the spectrum. A frequency beyond n / 2 goes to its mirror image, conjugated;
+//        these are the ones that the missing rows would have given.
 //
 // The backward transform undoes them in the opposite order.
 #include "dft/algorithm.hpp"

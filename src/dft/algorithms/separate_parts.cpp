@@ -1,8 +1,8 @@
 // The algorithms for complex data in two arrays. Only one of them computes: it takes a batch of lines, and
 // shares it out among the program's threads. The other two reduce a node to children that are such batches:
 //
-//     several dimensions    one child for each, whose levels are the other dimensions and the node's own
-//     levels several levels        one child without the outermost level, called in a loop
+//     several dimensions    one child for each; the other dimensions join the levels of its batch
+//     several levels        one child without the outermost level, called in a loop
 #include "dft/algorithm.hpp"
 #include "dft/core_functions.hpp"
 #include "dft/data.hpp"
