@@ -71,7 +71,28 @@ VTR_FLATTEN VTR_INLINE void for_each_vector(Index n, Body body) {
     }
 }
 
-// The same one element at a time, each finished before the next is read: right for any step.
+// As for_each_vector, from the last elements down to the first.
+template <Element T, class Body>
+VTR_FLATTEN VTR_INLINE void for_each_vector_descending(Index n, Body body) {
+    constexpr int lanes = Vec<T>::lanes;
+    Index end = n;
+    for (; end >= lanes; end -= lanes) body(Cursor<lanes>{end - lanes});
+    for (; end > 0; --end) body(Cursor<1>{end - 1});
+}
+
+// Walks x[0] to x[n - 1] from both ends. body(at, a, b) receives a = x[j] and b = x[n - 1 - j] for the j of
+// the cursor, and returns their new values as a pair. The middle one of an odd number is left alone.
+template <RealElement R, class Body>
+VTR_FLATTEN VTR_INLINE void for_each_mirrored_pair(Index n, R* x, Body body) {
+    for_each_vector<R, 2>(n / 2, [&]<int Count, bool NewLine>(Cursor<Count, NewLine> at) {
+        const Cursor<Count> mirrored{n - Count - at.index};
+        const auto [a, b] = body(at, at.load(x), reverse_lanes(mirrored.load(x)));
+        at.store(x, a);
+        mirrored.store(x, reverse_lanes(b));
+    });
+}
+
+// One element at a time in ascending order, each finished before the next is read: right for any step.
 template <class Body>
 VTR_FLATTEN VTR_INLINE void for_each_element(Index n, Body body) {
     for (Index i = 0; i < n; ++i) body(Cursor<1>{i});

@@ -150,6 +150,33 @@ template <Element T> VTR_INLINE Vec<T> duplicate_imaginary(Vec<T> x) { return sh
 template <Element T> VTR_INLINE Vec<T> swap_parts(Vec<T> x) { return shuffle_pairs<1, 0>(x); }
 // clang-format on
 
+// The lanes in the opposite order.
+template <RealElement R>
+VTR_INLINE Vec<R> reverse_lanes(Vec<R> x) {
+    if constexpr (sizeof(R) == 4) {
+        return shuffle_words<3, 2, 1, 0>(x);
+    } else {
+        return swap_parts(x);
+    }
+}
+
+// Every lane moves up by Distance, which may be negative, and +0 fills the gap.
+template <int Distance, RealElement R>
+VTR_INLINE Vec<R> shift_lanes(Vec<R> x) {
+    constexpr int bytes = Distance * int(sizeof(R));
+    if constexpr (bytes > 0) {
+        return {typename Vec<R>::Register(_mm_slli_si128(__m128i(x.parts), bytes))};
+    } else {
+        return {typename Vec<R>::Register(_mm_srli_si128(__m128i(x.parts), -bytes))};
+    }
+}
+
+// Lane by lane.
+template <RealElement R>
+VTR_INLINE Vec<R> divide_lanes(Vec<R> a, Vec<R> b) {
+    return {a.parts / b.parts};
+}
+
 // The complex numbers whose parts are in one half of the lanes of re and im, by default the first.
 template <int Half = 0, RealElement R>
 VTR_INLINE Vec<Complex<R>> complex_from_parts(Vec<R> re, Vec<R> im) {
