@@ -53,3 +53,8 @@ int32_t vtr_serv_get_cache_size(int32_t) {
 void vtr_serv_getversionstring_c(char* text, int32_t size) {
     if (size > 0) std::snprintf(text, size, "%s", VTR_VERSION_TEXT);
 }
+
+void vtr_pdepl_pl_get_max_thread(vtr_int* count, vtr_int* stat) {
+    *count = 1;
+    *stat = 0;
+}

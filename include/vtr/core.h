@@ -49,10 +49,17 @@ VTR_API int32_t vtr_serv_get_cache_size(int32_t which);
 /* Writes the project's name and version as a terminated text of at most `size` bytes. */
 VTR_API void vtr_serv_getversionstring_c(char* text, int32_t size);
 
-/* The text of a number in the catalogue of messages, or null. `count` arguments follow for its placeholders,
- * each a text or a double; a text with arguments lasts until the thread's next call. 761 to 771 tell the
- * statuses of the Fourier transforms. */
+/* The text of a number in the catalogue of messages. A number without one gives the empty text, and a
+ * replacement may answer null for it. `count` arguments follow for the placeholders, each a text (as integers
+ * are too) or a double; a text with arguments lasts until the thread's next call. 0 to 565 belong to
+ * vtr/pde.h, and 761 to 771 tell the statuses of the Fourier transforms. */
 VTR_API const char* vtr_serv_vtr_get_msg(int32_t number, int32_t count, ...);
+
+/* Prints such a text and a newline on standard output. `where` is not read; the library passes 1. */
+VTR_API void vtr_serv_vtr_print(int32_t where, int32_t number, int32_t count, ...);
+
+/* The number of threads that the init of a Poisson problem records. Stores 1, and 0 in *stat. */
+VTR_API void vtr_pdepl_pl_get_max_thread(vtr_int* count, vtr_int* stat);
 
 /* The address of one of the 33 vtr_dft functions below, the program's own if it defines one; null for any
  * other name. The library asks once for each. */
