@@ -14,7 +14,7 @@ namespace {
 #define SOLVER(name) pick<R>(vtr_pdepl_s_##name, vtr_pdepl_d_##name)
 #define TRIG(verb) pick<R>(vtr_pdett_s_##verb##_trig_transform, vtr_pdett_d_##verb##_trig_transform)
 
-// Data of zeros stays as it is however often it is transformed or solved for, and takes the same time as any.
+// Data of zeros stays as it is however often it is transformed or solved for.
 template <RealElement R>
 std::vector<R> zeros(Index count) {
     return std::vector<R>(count);
@@ -131,16 +131,16 @@ std::string case_name(const std::string& kind, std::initializer_list<Index> size
 
 template <RealElement R>
 void add_transform(Index type, Index n) {
-    for (const auto& [direction, routine] :
-         {std::pair("forward", TRIG(forward)), {"backward", TRIG(backward)}}) {
-        add(case_name<R>("type" + std::to_string(type) + "/" + direction, {n}),
-            [=, routine = routine](Run& run) {
-                RealFourierTransform<R> unit(n);
-                Transform<R> transform(n, type);
-                run.in_units_of(
-                    "a real FFT", [&] { unit.run(1); }, [&] { transform.run(routine); });
-            });
-    }
+    const auto add_direction = [=](const char* direction, auto routine) {
+        add(case_name<R>("type" + std::to_string(type) + "/" + direction, {n}), [=](Run& run) {
+            RealFourierTransform<R> unit(n);
+            Transform<R> transform(n, type);
+            const auto one_fft = [&] { unit.run(1); };
+            run.in_units_of("a real FFT", one_fft, [&] { transform.run(routine); });
+        });
+    };
+    add_direction("forward", TRIG(forward));
+    add_direction("backward", TRIG(backward));
 }
 
 // Every line along x, and in a box along y too, is transformed there and back.

@@ -82,7 +82,8 @@ TYPED_TEST(Transforms, EqualTheirSums) {
         for (const Index n : {2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 16, 17, 18, 19, 31, 32, 35, 64, 97, 100}) {
             for (const Way way : {Way::forward, Way::backward}) {
                 for (const bool is_raw : {false, true}) {
-                    check_against_sums<TypeParam>(type, way, n, is_raw, type < 4 ? 8 * n : 16 * std::pow(n, 1.5));
+                    check_against_sums<TypeParam>(type, way, n, is_raw,
+                                                  type < 4 ? 8 * n : 16 * std::pow(n, 1.5));
                 }
             }
         }
