@@ -34,9 +34,8 @@ constexpr char make_writable[] =
     "Make the directory writable, or set the switches to 1 to see the messages here.";
 
 constexpr Message catalogue[] = {
-    // The Poisson and Helmholtz solvers. A message is a run of consecutive numbers, some of which have no
-    // text;
-    // src/pde/messages.cpp has the runs and their arguments.
+    // The Poisson and Helmholtz solvers. A message is a run of consecutive numbers, some of which have
+    // no text; src/pde/messages.cpp has the runs and their arguments.
     {0, "A message could not be written to its log file."},
     {10, "Poisson and Helmholtz solver"},
     {11, "Error:"},

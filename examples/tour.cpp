@@ -5,6 +5,7 @@
 #include <vtr/dft.h>
 #include <vtr/gmp.h>
 #include <vtr/lapack.h>
+#include <vtr/pde.h>
 #include <vtr/spblas.h>
 #include <vtr/trans.h>
 #include <vtr/xblas.h>
@@ -283,6 +284,35 @@ void spectrum_of_an_image() {
            5 * width * height * std::log2(width * height));
 }
 
+// The difference scheme has no error for u = x (1 - x) y (1 - y), which is 0 on the sides of the unit square.
+void poisson_equation() {
+    const vtr_int n = 512;
+    const double start = 0, end = 1, q = 0;
+    const auto arch = [](vtr_int i) { return double(i * (n - i)) / (n * n); };
+    std::vector<double> f((n + 1) * (n + 1)), zeros(n + 1), real_param(VTR_PDE_REAL_PARAM_SIZE(n, n));
+    for (vtr_int p = 0; p < std::ssize(f); ++p) f[p] = 2 * (arch(p % (n + 1)) + arch(p / (n + 1)));
+
+    vtr_int int_param[VTR_PDE_INT_PARAM_SIZE], stat;
+    vtr_dft_node* handle = nullptr;
+    const double* side = zeros.data();
+    vtr_pdepl_d_init_helmholtz_2d(&start, &end, &start, &end, &n, &n, "DDDD", &q, int_param,
+                                  real_param.data(), &stat);
+    vtr_pdepl_d_commit_helmholtz_2d(f.data(), side, side, side, side, &handle, int_param, real_param.data(),
+                                    &stat);
+    std::vector<double> u;
+    const double time = seconds([&] {
+        u = f;
+        vtr_pdepl_d_helmholtz_2d(u.data(), side, side, side, side, &handle, int_param, real_param.data(),
+                                 &stat);
+    });
+    bool right = stat == VTR_PDE_SUCCESS;
+    vtr_pdepl_free_helmholtz_2d(&handle, int_param, &stat);
+    for (vtr_int p = 0; p < std::ssize(u); ++p) {
+        right &= std::abs(u[p] - arch(p % (n + 1)) * arch(p / (n + 1))) < 1e-11;
+    }
+    report("Poisson's equation on a square, 512 x 512", right, time);
+}
+
 // The last digits are checked by doubling in machine integers.
 void million_digits() {
     const uint32_t exponent = 3'321'928;
@@ -319,6 +349,7 @@ int main() {
     product_by_blocks();
     spectrum_of_an_image();
     convolution();
+    poisson_equation();
     million_digits();
     return all_right ? 0 : 1;
 }

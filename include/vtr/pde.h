@@ -31,7 +31,7 @@ enum {
     VTR_PDE_OUT_OF_MEMORY = -3,       /* a solve has no workspace; f is untouched */
     VTR_PDE_BAD_PARAMETER = -100,     /* a size, type, boundary condition, extent, step or switch */
     VTR_PDE_ZERO_DIVISOR = -200,      /* a zero pivot, which a negative q can bring, or a spoilt table */
-    VTR_PDE_TRANSFORM_FAILED = -1000, /* a transform beneath has failed, be it for lack of memory */
+    VTR_PDE_TRANSFORM_FAILED = -1000, /* a transform beneath: too short, empty handle, no memory */
     VTR_PDE_OUT_OF_SEQUENCE = -10000  /* the status word forbids the call, or no commit has run */
 };
 

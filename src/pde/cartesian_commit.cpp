@@ -135,16 +135,18 @@ void move_boundary_into_f(const Problem<R>& problem, Entries<R> f, const Boundar
         if (condition_of(problem, side) != dirichlet) return;
         Side::of(problem, side).for_each_node([=](Index node, Index) { f.set(node, 0); });
     };
-
-    int sides_left = side_count(problem);
-    if (problem.shape == Shape::rectangle) {  // its sides ay and by come first
-        for (const int side : {2, 3}) clear_if_dirichlet(side);
-        for (const int side : {2, 3}) add_values(side);
-        sides_left = 2;
-    }
-    for (int side = 0; side < sides_left; ++side) {
+    const auto add_and_clear = [&](int side) {
         add_values(side);
         clear_if_dirichlet(side);
+    };
+
+    enum { ax, bx, ay, by, az, bz };
+    if (problem.shape == Shape::rectangle) {
+        for (const int side : {ay, by}) clear_if_dirichlet(side);
+        for (const int side : {ay, by}) add_values(side);
+        for (const int side : {ax, bx}) add_and_clear(side);
+    } else {
+        for (const int side : {ax, bx, ay, by, az, bz}) add_and_clear(side);
     }
     for (int side = 0; side < side_count(problem); ++side) {
         if (condition_of(problem, side) != neumann) continue;
