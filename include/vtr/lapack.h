@@ -136,8 +136,8 @@ VTR_API void vtr_lapack_ps_zpotrf_u_small(VTR_POTRF_PARAMETERS(vtr_complex_doubl
  * is not yet factored. Of the n entries of ipiv,
  *
  * - ipiv(k) = p > 0 is a block of order 1, taken after rows and columns k and p were exchanged;
- * - two neighbours -p are a block of order 2, whose later column (_l_: right, _u_: left) was exchanged with
- * p.
+ * - two neighbours -p are a block of order 2, taken after its right (_l_) or left (_u_) row and column were
+ *   exchanged with p.
  *
  * The factorization always runs to its end. At a column k of nothing but zeros and NaN, which makes D
  * singular, `info` becomes k if it holds 0. It is not written otherwise, so set it to 0 first. */

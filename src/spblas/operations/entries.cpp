@@ -74,6 +74,18 @@ void mcsr_notr(Interval rows, Index k, ConstRows<T, I> a, ConstRows<T, I> b, con
     *info = info_for(multiply_rows(a, 0, times_b, rows, result));
 }
 
+// The blocks in which the caller of multcsr_trom counts the rows of C. The last takes the remainder: 10 rows
+// in blocks of 3 are 3 + 3 + 4.
+struct RowBlocks {
+    Index rows, size;
+
+    Index count() const { return rows / size; }
+    Index start_of_block_with(Index row) const {
+        const Index last_block = std::max<Index>(count() - 1, 0);
+        return std::min(row / size, last_block) * size;
+    }
+};
+
 template <class T, class I>
 void multcsr_trom(VTR_MULTCSR_TROM_PARAMETERS(T, I)) {
     if (*m < 1) {
@@ -81,25 +93,23 @@ void multcsr_trom(VTR_MULTCSR_TROM_PARAMETERS(T, I)) {
         return;
     }
     const Index rows = std::max<Index>(*n, 0);
-    const Index size = read_block_size(*block_size, rows);
-    const Index block_count = rows / size;
-    *blocks = std::min<Index>(*blocks, block_count);
+    const RowBlocks row_blocks{rows, read_block_size(*block_size, rows)};
+    *blocks = std::min<Index>(*blocks, row_blocks.count());
 
     const Transposed<T, I> transposed{.stored = read_matrix(a, ja, ia),
                                       .rows = *m,
                                       .columns = rows,
                                       .conjugated = is_complex<T> && *conjugate == 1,
-                                      .block_size = block_count > 1 ? size : std::max(rows, size)};
+                                      .block_size = row_blocks.count() == 1 ? rows : row_blocks.size};
     const Result result = read_result(read_request(*request, Request::nothing), c, jc, ic, capacity);
     const Outcome outcome = multiply_transposed(transposed, read_matrix(b, jb, ib), *k, result);
 
-    Index rows_in_complete_blocks = rows;
-    if (outcome.failed())
-        rows_in_complete_blocks = std::min(outcome.row, (block_count - 1) * size) / size * size;
-    if (result.request != Request::count && 0 <= *sort && *sort <= 3) {
-        sort_rows(result.c, {0, rows_in_complete_blocks});
-    }
-    *info = info_for(outcome, 1 - rows_in_complete_blocks);
+    // The block that failed is not sorted, and `info` counts the rows from its start.
+    const Index rows_in_complete_blocks =
+        outcome.failed() ? row_blocks.start_of_block_with(outcome.row) : rows;
+    const bool wants_sorting = result.request != Request::count && 0 <= *sort && *sort <= 3;
+    if (wants_sorting) sort_rows(result.c, {0, rows_in_complete_blocks});
+    *info = info_for(outcome, /*row_zero=*/1 - rows_in_complete_blocks);
 }
 
 template <class T, class I>
@@ -116,7 +126,7 @@ void multcsr_tr(VTR_MULTCSR_TR_PARAMETERS(T, I)) {
         result.request == Request::count
             ? multiply_transposed(transposed, right, *k, result)
             : multiply_transposed_without_zeros(transposed, right, *k, result.c, result.capacity);
-    *info = info_for(outcome, 2);
+    *info = info_for(outcome, /*row_zero=*/2);
 }
 
 template <class T, class I>

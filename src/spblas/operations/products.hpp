@@ -26,8 +26,8 @@ public:
     Index count(const ConstRows<T, I> a, Index i) {
         const ConstRows<T, I> b = b_;
         Index* const marks = marks_.data();
-        const Index number =
-            next_number_++;  // one serves the whole row, since no entry has to be found again
+        // One number serves the whole row, since no entry has to be found again.
+        const Index number = next_number_++;
         Index entries = 0;
         a.for_each_in_row(i, [&](Index, Index t) {
             b.for_each_in_row(t, [&](Index, Index j) {

@@ -18,8 +18,8 @@ struct Transposed {
     Index block_size;  // the caller's wish, at least 1
 
     // Each block visits all cursors, so very small blocks would make the time grow with rows x columns.
-    // Blocks are therefore joined until they hold about one entry for each cursor, which at most triples the
-    // memory.
+    // Blocks are therefore joined until they hold, on average, about one entry for each cursor. That costs
+    // little memory unless the entries crowd into a few columns; at worst one block holds them all.
     Index columns_in_a_block() const {
         const Index entries_in_a_row = rows > 0 ? (stored.start(rows) - stored.start(0)) / rows : 0;
         const Index most_blocks = std::max<Index>(entries_in_a_row, 1);
