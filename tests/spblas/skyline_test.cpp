@@ -106,5 +106,33 @@ TEST_P(SparseSkyline, SymmetricProduct) {
     call("?skymmsk", nullptr, 0, n, 1, alpha, nullptr, nullptr, nullptr, ld, nullptr, ld);
 }
 
+// Only the last profile reaches beyond the diagonal, with a NaN at its start. As a column it is multiplied by
+// zero, and must still spoil element 0 of the result.
+TEST_P(SparseSkyline, AFactorOfZeroIsNoShortcut) {
+    for (const Index order : {3, 20}) {
+        SCOPED_TRACE(order);
+        Integers starts;
+        for (Index i = 0; i < order; ++i) starts.push_back(i);
+        starts.push_back(2 * order - 1);
+        Numbers elements(2 * order - 1, 1);
+        elements[order - 1] = nan;
+
+        const NumberArray a(form, elements);
+        const Numbers zeros(order);
+        const NumberArray x(form, zeros);
+        const NumberArray triangular(form, zeros), antisymmetric(form, zeros), symmetric(form, zeros);
+        const NumberArray solution(form, zeros);
+        call("?skymmgk", 1, nullptr, order, 1, 0, 1, alpha, a, starts, x, order, triangular, order);
+        call("?skymmkk", 1, nullptr, order, 1, 0, alpha, a, starts, x, order, antisymmetric, order);
+        call("?skymmsk", nullptr, order, 1, 1, alpha, a, starts, x, order, symmetric, order);
+        call("?skysvk", 1, nullptr, 0, 1, order, a, starts, solution);
+
+        EXPECT_TRUE(std::isnan(triangular.read()[0].real()));
+        EXPECT_TRUE(std::isnan(antisymmetric.read()[0].real()));
+        EXPECT_TRUE(std::isnan(symmetric.read()[0].real()));
+        EXPECT_TRUE(std::isnan(solution.read()[0].real()));
+    }
+}
+
 }  // namespace
 }  // namespace vtr::test::forms

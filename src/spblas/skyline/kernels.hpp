@@ -35,19 +35,20 @@ struct Profile {
         }
     }
 
-    // y += factor times the profile, as a column. As in axpy, a factor of zero reads nothing.
+    // y += factor times the profile, as a column. Unlike in axpy, a factor of zero is no shortcut: a NaN
+    // must reach the result whichever triangle is stored.
     VTR_INLINE void add_to(T* y, T factor) const {
         if (length > longest_for_plain_loop) {
-            blas::axpy<T>(length, factor, {values, 1}, {y + first, 1});
-        } else if (!is_zero(factor)) {
-            for (Index k = 0; k < length; ++k)
+            blas::add_multiple(length, factor, values, y + first);
+        } else {
+            for (Index k = 0; k < length; ++k) {
                 store(y + first + k, load(y + first + k) + load(values + k) * factor);
+            }
         }
     }
 
     // Both of these in one pass over the profile.
     VTR_INLINE T times_and_add_to(const T* x, T* y, T factor) const {
-        if (is_zero(factor)) return times(x);
         const auto term = [*this, x, y, factors = Vec<T>::broadcast(factor)](auto at) {
             const Vec<T> elements = at.load(values);
             at.store(y + first, at.load(y + first) + elements * factors);
