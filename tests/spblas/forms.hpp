@@ -34,7 +34,9 @@ class Array {
 public:
     Array(Form form, const std::vector<Value>& values) : form_(form), size_(values.size()) {
         with_stored_type([&]<class Stored>(Stored) {
-            bytes_ = guarded_bytes(size_ * sizeof(Stored), 1);
+            // Arrays may start at any byte. One element may be a scalar argument, which must be aligned.
+            const size_t gap = size_ == 1 ? 0 : 1;
+            bytes_ = guarded_bytes(size_ * sizeof(Stored), gap);
             for (Index i = 0; i < size_; ++i) {
                 if constexpr (std::integral<Stored>) {
                     store(static_cast<Stored*>(data()) + i, values[i]);
