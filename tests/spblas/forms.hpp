@@ -59,7 +59,7 @@ public:
                 if constexpr (std::integral<Stored>) {
                     values.push_back(stored);
                 } else {
-                    values.push_back(Number(widen(stored)));
+                    values.push_back(Value(widen(stored)));
                 }
             }
         });
