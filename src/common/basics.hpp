@@ -20,6 +20,15 @@
 #define VTR_FLATTEN [[gnu::flatten]]
 #endif
 
+// For a large function or lambda that is only called inside a VTR_FLATTEN function. g++ inlines it from
+// there, and VTR_INLINE would only make it optimise the same code once more. The flattening of clang ends
+// after one level.
+#ifdef __clang__
+#define VTR_FLATTENED VTR_INLINE_LAMBDA
+#else
+#define VTR_FLATTENED
+#endif
+
 namespace vtr {
 
 using Index = vtr_int;

@@ -468,6 +468,10 @@ VTR_INLINE void deduct(Vec<T>& sum, Vec<T> term) {
 // spill around. `a` is consumed; b may stay in memory.
 template <Element T>
 VTR_INLINE void multiply_add(Vec<T>& sum, Vec<T> a, const Vec<T>& b) {
+#ifdef __clang__
+    // clang would store b to memory for the statement below even where it has it in a register.
+    accumulate(sum, multiply_parts(a, b));
+#else
     auto total = sum.parts;  // an operand that is part of an array would pin the array to memory
     if constexpr (sizeof(RealOf<T>) == 4) {
         asm("mulps %2, %1\n\taddps %1, %0" : "+x"(total), "+x"(a.parts) : "xm"(b.parts));
@@ -475,6 +479,7 @@ VTR_INLINE void multiply_add(Vec<T>& sum, Vec<T> a, const Vec<T>& b) {
         asm("mulpd %2, %1\n\taddpd %1, %0" : "+x"(total), "+x"(a.parts) : "xm"(b.parts));
     }
     sum.parts = total;
+#endif
 }
 
 }  // namespace vtr

@@ -23,10 +23,11 @@ struct ScaledMatrix {
 
     // body(j, the group from column j on) for groups of at most Widest columns.
     template <int Widest, class Body>
-    void for_each_column_group(Body body) const {
+    VTR_FLATTENED void for_each_column_group(Body body) const {
         const auto columns = Columns<const A>::dense(m, n, a);
-        for_each_group<Widest>({0, n},
-                               [&](auto width, Index j) { body(j, Group<A, width>(columns, opaque(j), 1)); });
+        for_each_group<Widest>({0, n}, [&](auto width, Index j) VTR_FLATTENED {
+            body(j, Group<A, width>(columns, opaque(j), 1));
+        });
     }
 
     // The factors with which the columns from j on are added to the result.
@@ -52,7 +53,7 @@ VTR_INLINE Across<T, Count * parts_of<A>> dot_terms(const Across<A, Count>& valu
 // y[c] += alpha times dot product c, for Count columns whose `dot_terms` at a cursor are terms_at(cursor).
 // Each lane of a vector sums its own rows, and the precisions differ in how they put the lanes together.
 template <int Count, Element T, Element A, class TermsAt>
-void add_sums(const ScaledMatrix<T, A>& p, bool conjugate, TermsAt terms_at, Strided<T> y) {
+VTR_FLATTENED void add_sums(const ScaledMatrix<T, A>& p, bool conjugate, TermsAt terms_at, Strided<T> y) {
     constexpr int lanes = Vec<T>::lanes;
     using Rule = std::conditional_t<std::same_as<T, float>, SumRule<lanes, fold::Halves>,
                                     SumRule<lanes, fold::Apart, Rest::in_lanes>>;
@@ -86,12 +87,13 @@ template <Element T, Element A, class Y>
 [[gnu::noinline]] VTR_FLATTEN void add_columns(Index m, Index n, T alpha, Matrix<const A> a,
                                                Strided<const T> x, Y y) {
     const ScaledMatrix<T, A> p{m, n, alpha, a};
-    p.template for_each_column_group<widest<A>>([&]<int Count>(Index j, const Group<A, Count>& group) {
-        const auto factors = p.template factors<Count>(x, j);
-        for_each_vector<T>(p.m, [&](auto at) VTR_INLINE_LAMBDA {
-            add_multiples<column_after_column>(at, group.load(at), factors, y);
+    p.template for_each_column_group<widest<A>>(
+        [&]<int Count>(Index j, const Group<A, Count>& group) VTR_FLATTENED {
+            const auto factors = p.template factors<Count>(x, j);
+            for_each_vector<T>(p.m, [&](auto at) VTR_INLINE_LAMBDA {
+                add_multiples<column_after_column>(at, group.load(at), factors, y);
+            });
         });
-    });
 }
 
 // y += alpha A^T x, or alpha A^H x.
@@ -99,11 +101,12 @@ template <Element T, Element A, class X>
 [[gnu::noinline]] VTR_FLATTEN void add_dot_products(Index m, Index n, T alpha, Matrix<const A> a,
                                                     bool conjugate, X x, Strided<T> y) {
     const ScaledMatrix<T, A> p{m, n, alpha, a};
-    p.template for_each_column_group<widest<A>>([&]<int Count>(Index j, const Group<A, Count>& group) {
-        const auto terms_at = [&](auto at)
-                                  VTR_INLINE_LAMBDA { return dot_terms(group.load(at), at.load(x)); };
-        add_sums<Count>(p, conjugate, terms_at, y + j);
-    });
+    p.template for_each_column_group<widest<A>>(
+        [&]<int Count>(Index j, const Group<A, Count>& group) VTR_FLATTENED {
+            const auto terms_at = [&](auto at)
+                                      VTR_INLINE_LAMBDA { return dot_terms(group.load(at), at.load(x)); };
+            add_sums<Count>(p, conjugate, terms_at, y + j);
+        });
 }
 
 // y1 += alpha A x1 and y2 += alpha A^H x2.
@@ -111,15 +114,16 @@ template <Element T, class X, class Y>
 [[gnu::noinline]] VTR_FLATTEN void add_both(Index m, Index n, T alpha, Matrix<const T> a, Strided<const T> x1,
                                             X x2, Y y1, Strided<T> y2) {
     const ScaledMatrix<T, T> p{m, n, alpha, a};
-    p.template for_each_column_group<widest<T> / 2>([&]<int Count>(Index j, const Group<T, Count>& group) {
-        const auto factors = p.template factors<Count>(x1, j);
-        const auto terms_at = [&](auto at) VTR_INLINE_LAMBDA {
-            const Across<T, Count> values = group.load_to_keep(at);
-            add_multiples<column_after_column>(at, values, factors, y1);
-            return dot_terms(values, at.load(x2));
-        };
-        add_sums<Count>(p, /*conjugate=*/true, terms_at, y2 + j);
-    });
+    p.template for_each_column_group<widest<T> / 2>(
+        [&]<int Count>(Index j, const Group<T, Count>& group) VTR_FLATTENED {
+            const auto factors = p.template factors<Count>(x1, j);
+            const auto terms_at = [&](auto at) VTR_INLINE_LAMBDA {
+                const Across<T, Count> values = group.load_to_keep(at);
+                add_multiples<column_after_column>(at, values, factors, y1);
+                return dot_terms(values, at.load(x2));
+            };
+            add_sums<Count>(p, /*conjugate=*/true, terms_at, y2 + j);
+        });
 }
 
 }  // namespace

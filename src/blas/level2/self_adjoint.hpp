@@ -9,7 +9,7 @@ namespace vtr::blas {
 
 // y += alpha A x for the part of A that the group of columns from j on stands for.
 template <Order O, Element T, class X, class Y>
-void add_group(Uplo uplo, Index j, T alpha, const Columns<const T>& a, X x, Y y) {
+VTR_FLATTENED void add_group(Uplo uplo, Index j, T alpha, const Columns<const T>& a, X x, Y y) {
     constexpr int count = O.columns;
     const auto inputs = values_of<count>([&](int c) { return load(element(x, j + c)); });
     const auto factors = values_of<count>([&](int c) { return alpha * inputs[c]; });
@@ -22,19 +22,19 @@ void add_group(Uplo uplo, Index j, T alpha, const Columns<const T>& a, X x, Y y)
         return stored ? a(j + r, j + c) : conj(a(j + c, j + r));
     };
 
-    const auto add_block_to_dot = [&](auto r) {
+    const auto add_block_to_dot = [&](auto r) VTR_FLATTENED {
         constexpr Spelling spelling = O.block_dots.of(count, r);
         if constexpr (!spelling.empty()) {
-            dots[r] = spelled_sum<spelling>([&](char letter) {
+            dots[r] = spelled_sum<spelling>([&](char letter) VTR_FLATTENED {
                 if (letter == 'r') return dots[r];
                 const int c = letter - '0';
                 return off_diagonal(r, c) * inputs[c];
             });
         }
     };
-    const auto finish_row = [&](auto r) {
+    const auto finish_row = [&](auto r) VTR_FLATTENED {
         T* const place = element(y, j + r);
-        const auto term = [&](char letter) {
+        const auto term = [&](char letter) VTR_FLATTENED {
             if (letter == 'y') return load(place);
             if (letter == 's') return alpha * dots[r];
             const int c = letter - '0';

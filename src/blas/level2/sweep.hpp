@@ -22,8 +22,7 @@ struct StripedRule : SumRule<First.lanes, fold::Halves, Rest::after_fold, First.
 };
 
 // The vectors x and y of a sweep are pointers or Strided, and are indexed by the row. Use it inside a
-// VTR_FLATTEN function. Its large members are not VTR_INLINE: g++ would optimise the whole loop once more for
-// each such level, which doubles the time to compile.
+// VTR_FLATTEN function.
 template <Order O, Element T>
 class Sweep {
 public:
@@ -43,7 +42,7 @@ public:
 
     // y += the sum of (column c) factors[c].
     template <class Y>
-    void update(Y y, const Values& factors) const {
+    VTR_FLATTENED void update(Y y, const Values& factors) const {
         // The vectors go first: they would else have to wait for the stores of single elements.
         const Across<T, count> multiples = broadcast_each(factors);
         for_each_vector<T>(shared_.size(), [&](auto at) VTR_INLINE_LAMBDA {
@@ -60,7 +59,7 @@ public:
 
     // starts[c] + the dot product of column c with x, where every term has these signs.
     template <class X>
-    Values dot(X x, const ProductSigns<T>& signs, const Values& starts) const {
+    VTR_FLATTENED Values dot(X x, const ProductSigns<T>& signs, const Values& starts) const {
         const auto shared_terms = [&](auto at)
                                       VTR_INLINE_LAMBDA { return terms(group_.load(at), at.load(x), signs); };
         const auto ragged_term = [&](int c, Cursor<1> at) VTR_INLINE_LAMBDA {
@@ -71,8 +70,8 @@ public:
 
     // Both, with each element of the columns loaded once.
     template <class Y, class X>
-    Values update_and_dot(Y y, const Values& factors, X x, const ProductSigns<T>& signs,
-                          const Values& starts) const {
+    VTR_FLATTENED Values update_and_dot(Y y, const Values& factors, X x, const ProductSigns<T>& signs,
+                                        const Values& starts) const {
         const Across<T, count> multiples = broadcast_each(factors);
         const auto shared_terms = [&](auto at) VTR_INLINE_LAMBDA {
             const Across<T, count> values = group_.load_to_keep(at);
@@ -96,7 +95,7 @@ private:
 
     // body(c, cursor) for the ragged elements, column after column and downward in each.
     template <class Body>
-    void for_each_element_above(Body body) const {
+    VTR_FLATTENED void for_each_element_above(Body body) const {
         if (!ragged_above_) return;
         unroll<count>([&](int c) VTR_INLINE_LAMBDA {
             const Interval rows = a_.rows(j_ + c * direction_);
@@ -105,7 +104,7 @@ private:
         });
     }
     template <class Body>
-    void for_each_element_below(Body body) const {
+    VTR_FLATTENED void for_each_element_below(Body body) const {
         if (!ragged_below_) return;
         unroll<count>([&](int c) VTR_INLINE_LAMBDA {
             const Interval rows = a_.rows(j_ + c * direction_);
@@ -116,7 +115,7 @@ private:
     // Adds the terms of all rows to `sums`. shared_terms(cursor) gives those of all columns, and
     // ragged_term(c, cursor) that of one.
     template <class SharedTerms, class RaggedTerm>
-    Values sum_over_rows(Values sums, SharedTerms shared_terms, RaggedTerm ragged_term) const {
+    VTR_FLATTENED Values sum_over_rows(Values sums, SharedTerms shared_terms, RaggedTerm ragged_term) const {
         constexpr bool above_comes_first =
             O.ragged == Ragged::first || (O.ragged == Ragged::in_turn && !O.upward);
         constexpr bool below_comes_first =
@@ -136,7 +135,7 @@ private:
     }
 
     template <class TermsAt>
-    static Values sum_in_stripes(Index n, const Values& starts, TermsAt terms_at) {
+    VTR_FLATTENED static Values sum_in_stripes(Index n, const Values& starts, TermsAt terms_at) {
         if constexpr (O.terms != Terms::single) {
             const auto term = [&](Index i) { return terms_at(Cursor<1>{O.upward ? n - 1 - i : i})[0][0]; };
             return {sum_in_pairs(n, starts[0], term)};
@@ -153,7 +152,7 @@ private:
 
     // Only strided vectors are summed so, and they gain little from vector code.
     template <class Term>
-    static T sum_in_pairs(Index n, T sum, Term term) {
+    VTR_FLATTENED static T sum_in_pairs(Index n, T sum, Term term) {
         constexpr int pairs_a_step = O.stripes.step;
         Index i = 0;
         if (n >= 2 * pairs_a_step) {

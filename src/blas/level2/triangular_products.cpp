@@ -21,8 +21,8 @@ template <Order O, Element T, size_t Count, class Entry>
 VTR_INLINE std::array<T, Count> multiply_block(const TriangleGroup<O, T>& group, Entry entry,
                                                const std::array<T, Count>& inputs) {
     constexpr Spelling rows = O.block.empty() ? variant::usual_product_block : O.block;
-    return values_of<Count>([&](auto r) {
-        return spelled_sum<rows.of(Count, r)>([&](char letter) {
+    return values_of<Count>([&](auto r) VTR_FLATTENED {
+        return spelled_sum<rows.of(Count, r)>([&](char letter) VTR_FLATTENED {
             if (letter == 'y') return times_diagonal(group.a, group.index(r), inputs[r]);
             const int c = letter - '0';
             return entry(r, c) * inputs[c];
@@ -34,7 +34,7 @@ struct ProductByColumns {
     static constexpr auto& table = variant::product_by_columns;
 
     template <Order O, Element T, class X>
-    static void apply(const TriangleGroup<O, T>& group, X x) {
+    VTR_FLATTENED static void apply(const TriangleGroup<O, T>& group, X x) {
         const auto entry = [&](int r, int c) { return group.stored(r, c); };
         const auto inputs = group.load_from(x);
         group.store_to(x, multiply_block(group, entry, inputs));
@@ -46,7 +46,7 @@ struct ProductByDots {
     static constexpr auto& table = variant::product_by_dots;
 
     template <Order O, Element T, class X>
-    static void apply(const TriangleGroup<O, T>& group, X x) {
+    VTR_FLATTENED static void apply(const TriangleGroup<O, T>& group, X x) {
         const auto entry = [&](int r, int c) { return group.transposed(r, c); };
         const ProductSigns<T> signs(group.a.conjugated(), /*negate=*/false);
         const auto from_block = multiply_block(group, entry, group.load_from(x));

@@ -21,8 +21,8 @@ template <Order O, Element T, size_t Count, class Entry>
 VTR_INLINE std::array<T, Count> solve_block(const TriangleGroup<O, T>& group, Entry entry,
                                             std::array<T, Count> values) {
     constexpr Spelling rows = O.block.empty() ? variant::usual_solve_block : O.block;
-    unroll<Count>([&](auto r) {
-        const T remainder = spelled_sum<rows.of(Count, r)>([&](char letter) {
+    unroll<Count>([&](auto r) VTR_FLATTENED {
+        const T remainder = spelled_sum<rows.of(Count, r)>([&](char letter) VTR_FLATTENED {
             if (letter == 'y') return values[r];
             const int c = letter - '0';
             return -(entry(r, c) * values[c]);
@@ -36,7 +36,7 @@ struct SolveByColumns {
     static constexpr auto& table = variant::solve_by_columns;
 
     template <Order O, Element T, class X>
-    static void apply(const TriangleGroup<O, T>& group, X x) {
+    VTR_FLATTENED static void apply(const TriangleGroup<O, T>& group, X x) {
         const auto entry = [&](int r, int c) { return group.stored(r, c); };
         const auto solved = solve_block(group, entry, group.load_from(x));
         group.store_to(x, solved);
@@ -48,7 +48,7 @@ struct SolveByDots {
     static constexpr auto& table = variant::solve_by_dots;
 
     template <Order O, Element T, class X>
-    static void apply(const TriangleGroup<O, T>& group, X x) {
+    VTR_FLATTENED static void apply(const TriangleGroup<O, T>& group, X x) {
         const auto entry = [&](int r, int c) { return group.transposed(r, c); };
         const ProductSigns<T> signs(group.a.conjugated(), /*negate=*/true);
         const auto remainders = group.beside_block().dot(x, signs, group.load_from(x));
