@@ -112,7 +112,7 @@ VTR_API void vtr_pdepl_d_commit_helmholtz_3d(VTR_BOX_PARAMETERS(double));
 
 /* The solve replaces f, as a commit has left it, by u at every node. The status word must be 0 or 1. Where
  * Dirichlet sides meet, the later one counts. Positions in int_param that differ from those of the commit are
- * a warning, and do no harm.
+ * a warning, and do no harm. A zero pivot gives VTR_PDE_ZERO_DIVISOR without a message, and spoils f.
  *
  * With Neumann conditions all round and q = 0 the problem is singular. The solve then takes from f the
  * constant that makes it solvable, and returns the u whose mean over the nodes is 0. It prints a warning; a
@@ -132,7 +132,8 @@ VTR_API void vtr_pdepl_d_helmholtz_3d(VTR_BOX_PARAMETERS(double));
  *     -(sin(theta) u_theta)_theta / sin(theta) - u_phi_phi / sin(theta)^2 + q u = f.
  *
  * sph_p is periodic in the longitude and needs an even nx >= 4; sph_np is not, and needs nx >= 2. There are
- * no boundary values: u = 0 on every edge. A pole of a periodic problem is no edge. */
+ * no boundary values: u = 0 on every edge. A pole of a periodic problem is no edge; ay or by counts as a pole
+ * when its sine is 0 within real_param[VTR_PDE_TOLERANCE] or within rounding. */
 #define VTR_INIT_SPHERE_PARAMETERS(R)                                                                     \
     const R *ax, const R *bx, const R *ay, const R *by, const vtr_int *nx, const vtr_int *ny, const R *q, \
         vtr_int *int_param, R *real_param, vtr_int *stat
@@ -213,8 +214,7 @@ enum {
 };
 
 /* A transform's real_param has a tolerance for the values that should be 0, and tables from entry 2 on. This
- * size serves every type. The least are n / 2 + 2 for type 0, n + 2 for type 1 and 3 n / 2 + 2 for 2 and 3.
- */
+ * size serves every type. Type 0 needs only n / 2 + 2, type 1 n + 2, and types 2 and 3 need 3 n / 2 + 2. */
 enum { VTR_TRIG_TOLERANCE = 0 };
 #define VTR_TRIG_REAL_PARAM_SIZE(n) (5 * (n) / 2 + 2)
 

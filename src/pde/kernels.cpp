@@ -112,6 +112,7 @@ R fold_for_cosines(Index n, R* x, const R* rotations) {
     for_each_mirrored_pair(n - 1, x + 1, [&](auto at, Vec<R> a, Vec<R> b) {
         const auto [c, s] = load_pairs(at, rotations);
         const Vec<R> difference = R(2) * (a - b);
+        // A single value fills all lanes of its vector, and must count once.
         sums += at.count == 1 ? first_lanes(c * difference, 1) : c * difference;
         return VecPair<R>{(a + b) - s * difference, (a + b) + s * difference};
     });

@@ -213,8 +213,9 @@ Status Problem<R>::check_before_solve() const {
     if (last_status != VTR_PDE_SUCCESS && last_status != VTR_PDE_WARNING) {
         return fail(out_of_sequence, VTR_PDE_OUT_OF_SEQUENCE);
     }
-    if (const Status status = is_sphere() ? check_sizes(sphere_sizes) : check_sizes(flat_sizes))
+    if (const Status status = is_sphere() ? check_sizes(sphere_sizes) : check_sizes(flat_sizes)) {
         return status;
+    }
     if (!has_transforms(*this)) return fail(out_of_sequence, VTR_PDE_OUT_OF_SEQUENCE);
     if (!has_positions_of_commit(*this)) {
         report(VTR_PDE_MESSAGE_POSITIONS);

@@ -1,6 +1,8 @@
 // The solve of a problem on a sphere: the inner rows are transformed along the longitude, and the modes are
 // eliminated along the polar angle. Rows 0 and ny are edges, where u = 0, unless they are poles. A pole is a
 // single point, so u is constant along its row, and only mode 0 of a periodic problem has an unknown there.
+#include <limits>
+
 #include "common/work_buffer.hpp"
 #include "pde/elimination.hpp"
 #include "pde/lines.hpp"
@@ -62,8 +64,9 @@ private:
     Status transform_both_parts(R* row) const {
         R* const middle = row + nx_ / 2;
         const R last_of_even_part = load(middle);  // the sine kernel clears this place
-        if (const Status status = sines_.run_kernel(TrigType::sine, Direction::forward, middle))
+        if (const Status status = sines_.run_kernel(TrigType::sine, Direction::forward, middle)) {
             return status;
+        }
         store(middle, last_of_even_part);
         return cosines_.run_kernel(TrigType::cosine, Direction::forward, row);
     }
@@ -88,26 +91,35 @@ struct PolarDifference {
     R coupling(Index j) const { return j == 0 || j > n ? 0 : (sines[j - 1] + sines[j]) / 2; }
 
     Row<R> operator()(Index j) const {
-        const bool is_pole = j == 0 || j == n;
-        const R weight = is_pole ? share_of_pole<R> * sines[j == 0 ? 1 : n - 1] : sines[j];
+        const bool is_at_pole = j == 0 || j == n;
+        const Index next_to_pole = j == 0 ? 1 : n - 1;
+        const R weight = is_at_pole ? share_of_pole<R> * sines[next_to_pole] : sines[j];
         return {.to_previous = coupling(j),
                 .to_next = coupling(j + 1),
                 .weight = weight,
-                .eigenvalue_factor = is_pole ? 0 : 1 / weight,
+                .eigenvalue_factor = is_at_pole ? 0 : 1 / weight,
                 .shift = q * weight};
     }
 };
+
+// Whether row j, the first or the last, is a pole and not an edge.
+template <RealElement R>
+bool is_pole(const Problem<R>& problem, Index j) {
+    if (problem.shape != Shape::periodic_sphere || problem.intervals(1) == 1) return false;
+    if (problem.integers[VTR_PDE_IS_BAND] == 0) return true;
+
+    // An angle that stands for pi has been rounded several times, so its sine is not 0. It stays a pole when
+    // the caller lowers the tolerance for the sake of a small q.
+    constexpr R sine_of_rounded_pi = 16 * std::numeric_limits<R>::epsilon();
+    const R sine = problem.table(y_table)[j];
+    return problem.counts_as_zero(sine) || std::abs(sine) <= sine_of_rounded_pi;
+}
 
 // The rows in which mode 0 is unknown: the inner ones, and the poles.
 template <RealElement R>
 Interval rows_with_poles(const Problem<R>& problem) {
     const Index ny = problem.intervals(1);
-    const Entries<R> sines = problem.table(y_table);
-    const auto is_pole = [&](Index j) {
-        const bool may_have_poles = problem.shape == Shape::periodic_sphere && ny > 1;
-        return may_have_poles && (problem.integers[VTR_PDE_IS_BAND] == 0 || problem.counts_as_zero(sines[j]));
-    };
-    return {is_pole(0) ? 0 : 1, is_pole(ny) ? ny + 1 : ny};
+    return {is_pole(problem, 0) ? 0 : 1, is_pole(problem, ny) ? ny + 1 : ny};
 }
 
 // `grid` has the modes of the inner rows. Leaves those of the solution, and mode 0 in the rows of poles.
@@ -144,8 +156,9 @@ Status solve_checked(const Problem<R>& problem, R* f) {
     if (!work) return problem.fail(VTR_PDE_MESSAGE_SPHERE_MEMORY, VTR_PDE_OUT_OF_MEMORY);
     R* const eigenvalues = work.data() + scratch_size;
     const Entries<R> by_frequency = problem.table(x_eigenvalues);
-    for (Index place = 0; place < nx; ++place)
+    for (Index place = 0; place < nx; ++place) {
         eigenvalues[place] = by_frequency[transform.frequency_at(place)];
+    }
 
     for (Index j = 1; j < ny; ++j) {
         if (const Status status = transform.forward(grid.column(j))) return status;
@@ -155,8 +168,7 @@ Status solve_checked(const Problem<R>& problem, R* f) {
         if (const Status status = transform.backward(grid.column(j))) return status;
     }
     for (const Index j : {Index{0}, ny}) {
-        const bool is_pole = rows_with_poles(problem).has(j);
-        fill_line(nx + 1, grid.column(j), is_pole ? grid(0, j) : R(0));
+        fill_line(nx + 1, grid.column(j), is_pole(problem, j) ? grid(0, j) : R(0));
     }
 
     const bool loses_mean = problem.shape == Shape::periodic_sphere && problem.counts_as_zero(problem.q());

@@ -116,6 +116,23 @@ TYPED_TEST(Sphere, ErrorsAreOfSecondOrder) {
     }
 }
 
+// A caller lowers the tolerance to make a small q count. The sine of a rounded pi is not 0, but the pole must
+// not turn into an edge for that.
+TYPED_TEST(Sphere, ALoweredToleranceKeepsTheSouthPole) {
+    using R = TypeParam;
+    for (Index ny = 2; ny < 50; ++ny) {
+        const Description cap{
+            .shape = Shape::periodic, .intervals = {4, ny}, .start = {0, 0.04 * ny}, .end = {2 * pi, pi}};
+        TestProblem<R> standard(cap), lowered(cap);
+        lowered.reals.set(VTR_PDE_TOLERANCE, 0);
+        for (TestProblem<R>* problem : {&standard, &lowered}) {
+            ASSERT_EQ(problem->commit(), 0);
+            ASSERT_EQ(problem->solve(), 0);
+        }
+        EXPECT_TRUE(lowered.f == standard.f) << cap;
+    }
+}
+
 // With q = 1 and f = 1 the globe has u = 1 on any grid. A single interval leaves only edges.
 TYPED_TEST(Sphere, SmallestGrids) {
     using R = TypeParam;
