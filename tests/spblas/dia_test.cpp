@@ -261,6 +261,16 @@ TYPED_TEST(Dia, TriangularSolves) {
     check_names<TypeParam>(is_triangular_solve, problems);
 }
 
+// The blocks need only the nearest distance to be in its place.
+TYPED_TEST(Dia, TriangularSolvesKeepTheirOrderWhenDistancesAreUnsortedOrRepeated) {
+    const std::vector<Problem> problems = {
+        {40, 40, {-2, -6, -3, -1, 0, 1, 5, 2, 4}},
+        {40, 40, {-3, -3, -1, -1, 0, 1, 1, 3, 3}},
+        {40, 40, {-3, -7, -2, -2, 0, 2, 7, 3, 3}},
+    };
+    check_names<TypeParam>(is_triangular_solve, problems);
+}
+
 TEST(DiaOrder, GoesTileByTile) {
     const Problem problem = {40003, 45001, {6000, 0, -1, 21000, -7000, 1, -20001, -2, 4999}};
     for (const Name& name : all_names(/*complex=*/false)) {

@@ -26,8 +26,8 @@ struct DiaCall {
     const I* ldb = nullptr;
     T* c = nullptr;  // or y
     const I* ldc = nullptr;
-    const I *dfirst = nullptr, *dlast = nullptr,
-            *dmain = nullptr;  // positions in idiag, for a triangular solve
+    // Positions in idiag, for a triangular solve.
+    const I *dfirst = nullptr, *dlast = nullptr, *dmain = nullptr;
 
     bool has_vectors() const { return ldc == nullptr; }
 
@@ -74,6 +74,13 @@ public:
         return {values(p), std::clamp<Index>(load(distances_ + p), -outside_, outside_)};
     }
     const T* values(Index p) const { return values_.column(p); }
+
+    bool ascend_strictly(Interval positions) const {
+        for (Index p = positions.first + 1; p < positions.end; ++p) {
+            if (load(distances_ + p - 1) >= load(distances_ + p)) return false;
+        }
+        return true;
+    }
 
 private:
     Matrix<const T> values_;

@@ -46,6 +46,7 @@ void subtract_products(Interval rows, Diagonal<T> diagonal, bool conjugated, con
     }
 }
 
+// The matrix of a triangular solve. "Lower" is said of A as it is stored, not of op(A).
 template <Element T, class I>
 struct Triangle {
     Kind kind;
@@ -93,9 +94,17 @@ VTR_KERNEL void substitute_by_blocks(const Triangle<T, I> a, Index block_size, c
 
 constexpr Index most_diagonals_by_rows = 256;  // they are listed on the stack
 
-// Most matrices have a diagonal next to the main one, and so blocks of one row. A row then takes its terms
-// from the farthest diagonal to the nearest, and can as well collect them itself, in a register. The last
-// term is that of the row solved just before, for which the substitution waits; that stays in a register too.
+// Most matrices have a diagonal next to the main one, and so blocks of one row. A row then gets its terms
+// from the farthest diagonal to the nearest. If the distances ascend strictly, their positions tell that
+// order, and `substitute_by_rows` gives the bits of `substitute_by_blocks`.
+template <Element T, class I>
+bool can_go_by_rows(const Triangle<T, I>& a) {
+    return a.nearest_distance() == 1 && a.strict.size() <= most_diagonals_by_rows &&
+           a.stored.ascend_strictly(a.strict);
+}
+
+// Each row collects its own terms, in a register. The last term is that of the row solved just before, for
+// which the substitution waits; that row stays in a register too.
 template <Element T, class I, Layout L>
 VTR_KERNEL void substitute_by_rows(const Triangle<T, I> a, const DenseColumns<T, L> y) {
     const Diagonal<T> nearest = a.diagonal(a.nearest_position());
@@ -132,7 +141,7 @@ void solve_triangular(const DiaCall<T, I>& call, Index m, const DenseOperands<T>
                            .strict = {Index{load(call.dfirst)} - 1, load(call.dlast)},
                            .divisors = call.kind.unit ? nullptr : stored.values(load(call.dmain) - 1)};
     const Index distance = a.nearest_distance();
-    if (distance == 1 && a.strict.size() <= most_diagonals_by_rows) {
+    if (can_go_by_rows(a)) {
         for_each_column_group(dense, [&](auto /*no B*/, auto y) { substitute_by_rows(a, y); });
     } else if (distance > 0) {
         substitute_by_blocks(a, distance, dense);
