@@ -41,14 +41,4 @@ struct Strip {
     }
 };
 
-// Covers the rows with as many pieces of the first size as fit, then with the next size, and so on:
-// body(first row, Constant<size>). The last size must be 1.
-template <int Size, int... Smaller, class Body>
-void for_each_piece(Interval rows, Body body) {
-    for (; rows.size() >= Size; rows.first += Size) body(rows.first, Constant<Size>{});
-    if constexpr (sizeof...(Smaller) > 0) {
-        if (rows.size() > 0) for_each_piece<Smaller...>(rows, body);
-    }
-}
-
 }  // namespace vtr::sparse

@@ -15,7 +15,8 @@
 
 /* One dense column (n or nrhs = 1) is a contiguous vector in all names, and its leading dimension is not
  * read. Integers have 64 bits, and 32 in the names with lp64_. Nothing happens unless m, n and lb are
- * positive. Nothing is conjugated or checked, and an alpha of zero is no shortcut.
+ * positive, except where a routine says that it ignores one of them. Nothing is conjugated or checked, and an
+ * alpha of zero is no shortcut.
  *
  * The products take the blocks of a row in any order, and a block that is stored twice counts twice. Blocks
  * and entries outside the triangle that a routine works on may be stored; they are not read. The symmetric
@@ -180,8 +181,8 @@ VTR_API void vtr_spblas_lp64_cspblas_zbsrmmtr(VTR_CSPBLAS_BSRMMTR_PARAMETERS(vtr
  * BSR matrix are those of its transpose in BSC, so the two together solve with T and with T^T.
  *
  * The indices of a block row (in BSC, a block column) must ascend. With a unit diagonal, every diagonal block
- * counts as a whole identity block, stored or not. Otherwise it must be stored: the next block is taken in
- * its place, and if there is none, the solve divides by zero. */
+ * counts as a whole identity block, stored or not. Otherwise it must be stored: the next block (in an upper
+ * BSC solve, the previous one) is taken in its place, and if there is none, the solve divides by zero. */
 #define VTR_BLOCK_GAUSS_PARAMETERS(T, I)                                                                   \
     const I *lower, const I *nonunit, const I *m, const I *nrhs, const I *lb, const T *val, const I *indx, \
         const I *pntrb, const I *pntre, T *x, const I *ldx

@@ -16,7 +16,8 @@ enum {
  * dfirst..dlast are the diagonals strictly inside the triangle, and go to the solve as they are. If there are
  * none the range is empty, except that _un then gives the position of the main diagonal, which the solves
  * understand. tfirst..tlast are the same with the main diagonal, or the place where it would be: the solve's
- * dmain is tlast for a lower triangle and tfirst for an upper one. */
+ * dmain is tlast for a lower triangle and tfirst for an upper one. After VTR_DIAGONAL_MISSING the positions
+ * must not go to a solve: dmain would name another diagonal, or one that is not stored. */
 /* clang-format off */
 /*
  *   idiag = -3 -1 0 2 5     dfirst  dlast  tfirst  tlast

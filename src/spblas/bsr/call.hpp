@@ -58,7 +58,7 @@ struct BsrCall {
 template <Element T, class I>
 void bsr_product(const BsrCall<T, I>& call);
 
-// What it calls for type d.
+// The same for the main diagonal of A alone; `bsr_product` passes such calls on to it.
 template <Element T, class I>
 void bsr_diagonal_product(const BsrCall<T, I>& call);
 
@@ -72,7 +72,7 @@ void bsr_solve(const BsrCall<T, I>& call);
 template <Element T, class I>
 void bsc_solve(const BsrCall<T, I>& call);
 
-// The same for the main diagonal of A.
+// C := inverse(D) C for the main diagonal D of A.
 template <Element T, class I>
 void bsr_divide_by_diagonal(const BsrCall<T, I>& call);
 

@@ -59,6 +59,17 @@ struct SegmentRows<T, Layout::single, Count> {
     }
 };
 
+// Covers the rows with as many pieces of the first size as fit, then with the next size, and so on:
+// body(first row, Constant<size>). The last size must be 1. Unlike the halves of `for_each_group`, the sizes
+// may include 3, which takes a block of that order in one pass.
+template <int Size, int... Smaller, class Body>
+void for_each_piece(Interval rows, Body body) {
+    for (; rows.size() >= Size; rows.first += Size) body(rows.first, Constant<Size>{});
+    if constexpr (sizeof...(Smaller) > 0) {
+        if (rows.size() > 0) for_each_piece<Smaller...>(rows, body);
+    }
+}
+
 // body(SegmentRows) for all rows of a segment, as many at a time as fit into half of the registers.
 template <Element T, Layout L, class Order, class Body>
 void for_each_piece_of_segment(Order order, Body body) {

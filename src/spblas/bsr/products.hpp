@@ -165,8 +165,8 @@ void multiply_columns_together(const BsrCall<T, I>& call, const AnyBsr& a, const
     });
 }
 
-// Only the symmetric product with a vector has a range. It sums first for the orders 2 to 4, the general one
-// of base 1 for 2 and 3.
+// Two kernels have the arithmetic `BlockSumsFirst`: the symmetric product with a vector (the only one with a
+// range) for the orders 2 to 4, and the general product of base 1 for the orders 2 and 3.
 template <Element T, class I>
 bool sums_blocks_first(const BsrCall<T, I>& call, Index order) {
     if (call.has_range()) return order >= 2 && order <= 4;

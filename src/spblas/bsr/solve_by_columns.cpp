@@ -19,8 +19,7 @@ void solve_block_by_columns(AnyBlock block, DenseColumns<T, L> y) {
     });
 }
 
-// The upper solve takes everything backward: the lines, the blocks
-// of a line, and the columns of a block.
+// The upper solve takes everything backward: the lines, the blocks of a line, and the columns of a block.
 template <Uplo Half, class AnyBsr, Element T, Layout L>
 VTR_KERNEL void solve_block_columns(const AnyBsr transpose, Interval lines, DiagonalBlock diagonal,
                                     DenseColumns<T, L> y) {

@@ -15,8 +15,8 @@ struct CutLine {
     Interval after;
 };
 
-// Searches line i from one end for the first block that is not on that side of the diagonal. A solve with a
-// stored diagonal takes that block for the diagonal one, whatever its index.
+// Searches line i for its diagonal block: forward past the indices below i, or backward past those above i. A
+// solve with a stored diagonal takes the block at which the search stops, whatever its index.
 template <class AnyBsr>
 CutLine cut_line(const AnyBsr& a, Index i, Direction search, DiagonalBlock diagonal) {
     const Interval line = a.row(i);
@@ -39,7 +39,7 @@ constexpr Direction direction_of(Uplo uplo) {
     return uplo == Uplo::lower ? Direction::forward : Direction::backward;
 }
 
-// The index that a substitution takes in this step.
+// The index that a substitution takes in this step: a lower one ascends, an upper one descends.
 constexpr Index index_at(Index step, Interval all, Uplo uplo) {
     return uplo == Uplo::lower ? all.first + step : all.end - 1 - step;
 }

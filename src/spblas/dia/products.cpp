@@ -51,10 +51,10 @@ VTR_INLINE void add_run(const Run<T>& run, Vec<T> alpha, const DenseOperands<T>&
 // Adds the terms of these runs, in their order, to rows that all of them cover.
 template <Element T>
 VTR_KERNEL void add_runs(std::span<const Run<T>* const> runs, Interval rows, Vec<T> alpha, const T* x, T* y) {
-    constexpr int lanes = Vec<T>::lanes;
+    constexpr int longest_strip = 8 * Vec<T>::lanes;
     // The values are prefetched, because there are more streams of them than the processor follows.
     constexpr Index ahead = 512 / sizeof(T);
-    for_each_piece<8 * lanes, 4 * lanes, 2 * lanes, lanes, 1>(rows, [&](Index first, auto size) {
+    for_each_group<longest_strip>(rows, [&](auto size, Index first) {
         using Rows = Strip<T, size>;
         auto sums = Rows::load(y + first);
         for (const Run<T>* run : runs) {
@@ -121,12 +121,12 @@ private:
     }
 
     void apply(std::span<const Run<T>* const> runs, Interval rows) const {
-        while (rows.size() > 0) {
-            const Interval some = rows.take(std::min(cached_rows, rows.size()), /*from_start=*/true);
+        for_each_block(rows.size(), cached_rows, [&](Index start, Index size) {
+            const Interval some{rows.first + start, rows.first + start + size};
             for (Index j = dense_.columns.first; j < dense_.columns.end; ++j) {
                 add_runs<T>(runs, some, alpha_, dense_.column_of_b(j), dense_.column_of_c(j));
             }
-        }
+        });
     }
 
     Vec<T> alpha_;
