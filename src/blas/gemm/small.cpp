@@ -187,8 +187,9 @@ template <Element T, Element A, class ColumnOfB>
 [[gnu::noinline]] VTR_FLATTEN void form_long_sums(const Product<T, A>& p, T beta, ColumnOfB column_of_b) {
     const Finish<T> finish(p.alpha, beta);
     const ProductSigns<T> signs(p.a.conjugated(), /*negate=*/false);
+    constexpr bool b_is_transposed = !is_contiguous<decltype(column_of_b(0))>;
     const auto terms_with = [=, conjugate_b = p.b.conjugated()](Vec<T> stored_b) {
-        const Vec<T> b = conj_if(conjugate_b, stored_b);
+        const Vec<T> b = b_is_transposed ? conj_if(conjugate_b, stored_b) : stored_b;
         if constexpr (is_complex<A>) {
             return [times_b = signs.times(b)](Vec<A> a) { return times_b(in_register(a)); };
         } else {

@@ -99,9 +99,10 @@ VTR_INLINE auto spelled_sum(Term term) {
     }
 }
 
-// How a long sum is split into partial sums, its lanes. The terms come in steps of `step`, and term i goes to
-// lane i mod `lanes`; lane 0 holds the value that the sum starts with. The lanes are folded by halves, and
-// then the terms of an incomplete last step follow one by one. With {2, 4}, seven terms give
+// How a long sum is split into partial sums, its lanes; their number is a power of two. The terms come in
+// steps of `step`, and term i goes to lane i mod `lanes`; lane 0 holds the value that the sum starts with.
+// The lanes are folded by halves, and then the terms of an incomplete last step follow one by one. With {2,
+// 4}, seven terms give
 //
 //     (start + t0 + t2) + (t1 + t3) + t4 + t5 + t6
 struct Stripes {
@@ -155,8 +156,9 @@ enum : Flags {
     contiguous = 1 << 13, strided = 1 << 14,           // whether all the vectors have increment 1
     middle = 1 << 15, edge = 1 << 16,
 };
-inline constexpr Flags properties[] = {s | d | c | z, dense | packed | band, upper | lower, plain | conjugated,
-                                       non_unit | unit, contiguous | strided, middle | edge};
+inline constexpr Flags properties[] = {s | d | c | z, dense | packed | band, upper | lower,
+                                       plain | conjugated, non_unit | unit, contiguous | strided,
+                                       middle | edge};
 // clang-format on
 
 inline constexpr Flags any = 0;

@@ -35,9 +35,9 @@ inline constexpr OrderFor band_by_dots[] = {
     {z,                          {}},
 };
 
-// y += A x from one triangle, from the left. The letters of `block` and `block_dots` are those of the example in
-// order.hpp. One more may stand in `block_dots`: r is the sum over the rows beside the block, which then comes
-// first and starts at zero.
+// y += A x from one triangle, from the left. The letters of `block`, which every row needs, and of
+// `block_dots` are those of the example in order.hpp. One more may stand in `block_dots`: r is the sum over
+// the rows beside the block, which is then formed first and starts at zero.
 inline constexpr Spelling upper_block = "y0123s,y123s,y23s,y3s";
 inline constexpr Spelling lower_block = "y0s,y01s,y012s,y0123s";
 inline constexpr Spelling upper_dots = ",0,01,012";
@@ -95,7 +95,7 @@ inline constexpr OrderFor self_adjoint[] = {
 // direction of the walk: where that is from the right, 0 is the last.
 
 // x := A x, from the shortest column on. In `block`, y is the term of the diagonal, and a digit that of
-// another column. A row without `block` has this one:
+// another column. A row without `block`, here and in the next table, has this one:
 inline constexpr Spelling usual_product_block = "y123,y23,y3,y";
 inline constexpr OrderFor product_by_columns[] = {
     {c | dense | lower | unit,           {.columns = 4, .leftovers_first = true, .block = "1y23,y23,y3,y"}},
@@ -134,8 +134,9 @@ inline constexpr OrderFor product_by_dots[] = {
     {any,                                  {}},
 };
 
-// x := inverse(A) x, from the longest column on. In `block`, y is the right-hand side, and a digit the negated
-// term of an unknown that is solved already; the sum is divided by the diagonal. A row without `block` has:
+// x := inverse(A) x, from the longest column on. In `block`, y is the right-hand side, and a digit the
+// negated term of an unknown that is solved already; the sum is divided by the diagonal. A row without
+// `block`, here and in the next table, has this one:
 inline constexpr Spelling usual_solve_block = "y,y0,y01,y012";
 inline constexpr OrderFor solve_by_columns[] = {
     {z | dense | upper | non_unit | strided, {.columns = 4, .update = "y3210", .block = "y,y0,y10,y120"}},
