@@ -175,6 +175,27 @@ void sparse_product() {
     report("CSR: second differences, 100,000 rows", std::ranges::count(y, 2) == n, time, 6 * n);
 }
 
+// Taking first differences twice gives the second ones: D D has the entries 1, -2, 1 in a row.
+void product_of_sparse_matrices() {
+    const vtr_int n = 100'000, first = 1, last = n - 1, k = n + 1, capacity = 3 * last, offset = 0;
+    std::vector<double> d, c(capacity);
+    std::vector<vtr_int> jd, id = {1}, jc(capacity), ic(n);
+    for (vtr_int i = 1; i <= n; ++i) {
+        d.insert(d.end(), {-1, 1});
+        jd.insert(jd.end(), {i, i + 1});
+        id.push_back(d.size() + 1);
+    }
+    const vtr_int request = VTR_SPARSE_COUNT_AND_FILL;
+    vtr_int info;
+    const double time = seconds([&] {
+        vtr_spblas_dmcsr_notr(&first, &last, &k, &request, nullptr, d.data(), jd.data(), id.data(), d.data(),
+                              jd.data(), id.data(), c.data(), jc.data(), ic.data(), &capacity, &offset,
+                              nullptr, &info);
+    });
+    const bool right = info == 0 && std::ranges::count(c, -2) == last && std::ranges::count(c, 1) == 2 * last;
+    report("CSR times CSR, 100,000 rows", right, time, 5 * last);
+}
+
 // The second differences of the squares, from three stored diagonals.
 void product_by_diagonals() {
     const vtr_int m = 100'000, k = m + 2, count = 3, distances[] = {0, 1, 2};
@@ -345,6 +366,7 @@ int main() {
     transposition();
     product_in_extra_precision();
     sparse_product();
+    product_of_sparse_matrices();
     product_by_diagonals();
     product_by_blocks();
     spectrum_of_an_image();

@@ -1,5 +1,5 @@
-// The CSR and COO kernels against plain loops, with 32-bit integers, on stencils that fit the cache. A kernel
-// for one triangle gets a matrix that stores only that triangle. The cases are named after the kernels.
+// The CSR and COO kernels against plain loops, with 32-bit integers, on stencils that fit the cache. The
+// cases are named after the kernels.
 #include <vtr/spblas.h>
 
 #include "spblas/plain_loops.hpp"
@@ -7,9 +7,16 @@
 namespace vtr::bench {
 namespace {
 
-const std::pair<std::string, Stencil> stencils[] = {
+struct Grid {
+    std::string name;
+    Stencil stencil;
+    bool stores_both_triangles = false;  // even for a kernel that uses one
+};
+
+const Grid grids[] = {
     {"5_point", {.side = 61, .dimensions = 2, .with_corners = false}},
     {"27_point", {.side = 11, .dimensions = 3, .with_corners = true}},
+    {"27_point_both_triangles", {.side = 11, .dimensions = 3, .with_corners = true}, true},
     {"5_point_tiny", {.side = 4, .dimensions = 2, .with_corners = false}},
 };
 
@@ -19,13 +26,13 @@ struct Problem : Matrix32<T> {
     const T alpha = from_real<T>(0.5);
     std::vector<T> x = random_values<T>(this->m * n), y = x;
 
-    Problem(Stencil stencil, Letters name, int32_t dense_columns)
-        : Matrix32<T>(stencil, stored_for(name), name.base),
+    Problem(const Grid& grid, Letters name, int32_t dense_columns)
+        : Matrix32<T>(grid.stencil, stored_for(grid, name), name.base),
           n(dense_columns),
           ld(name.base == 0 ? n : this->m) {}
 
-    static Stored stored_for(Letters name) {
-        if (name.type == 'g') return Stored::all;
+    static Stored stored_for(const Grid& grid, Letters name) {
+        if (name.type == 'g' || grid.stores_both_triangles) return Stored::all;
         return name.triangle == 'l' ? Stored::lower : Stored::upper;
     }
 };
@@ -41,8 +48,11 @@ void add_on_stencils(const std::string& format, Letters name, const std::string&
     const std::string letters = {char('0' + name.base), name.op, name.type, name.triangle, name.diagonal};
     const std::string kernel =
         letter<T> + format + letters + "/" + operation + (columns > 1 ? std::to_string(columns) : "");
-    for (const auto& [stencil_name, stencil] : stencils) {
-        add("spblas/" + kernel + "/" + stencil_name, [=, grid = stencil](Run& run) {
+    for (const Grid& grid : grids) {
+        // The plain solves look for the diagonal at the end of a row.
+        const bool is_product = operation == "mv" || operation == "mm";
+        if (grid.stores_both_triangles && (name.type == 'g' || !is_product)) continue;
+        add("spblas/" + kernel + "/" + grid.name, [=](Run& run) {
             Problem<T> p(grid, name, columns);
             run.against_loop([&] { plain(p); }, [&] { library(p); });
         });

@@ -1,4 +1,5 @@
-/* Sparse BLAS: products and triangular solves in the CSR, COO, DIA and BSR formats.
+/* Sparse BLAS: products and triangular solves in the CSR, COO, DIA and BSR formats. The headers
+ * below <vtr/spblas/> add sums and products of CSR matrices, conversions, skyline storage and an LDL solve.
  *
  * Most kernels have a coded name, which this header explains and declares; <vtr/spblas/names.h> lists the
  * combinations that exist. All other names stand letter for letter here or in the headers included below. */

@@ -196,8 +196,7 @@ VTR_INLINE void for_each_column_group(const DenseOperands<T>& dense, Kernel kern
 
     if (dense.row_major) {
         constexpr bool all_sizes = Sizes == Pieces::of_all_sizes;
-        constexpr bool short_piece_is_of_use =
-            columns_in<T>(Layout::short_row_piece) > columns_in<T>(Layout::pair);
+        constexpr bool short_piece_is_of_use = columns_in<T>(Layout::short_row_piece) > 1;
         if constexpr (all_sizes) take_pieces(Constant<Layout::long_row_piece>{});
         take_pieces(Constant<Layout::row_piece>{});
         if constexpr (all_sizes && short_piece_is_of_use) take_pieces(Constant<Layout::short_row_piece>{});

@@ -5,10 +5,11 @@
  * row_positions[i] - base to row_positions[i + 1] - base - 1 of the other two arrays. Its entries may come in
  * any order. Integers have 64 bits, in the names with lp64_ 32.
  *
- * `job` is six integers that say what to do. Their codes differ from one conversion to the next.
+ * `job` is six integers that say what to do. The codes for its output, and the statuses in `info`, differ
+ * from one conversion to the next and stand with each. An `info` of 0 is success.
  *
  * Values are copied as they are. Of two entries in one place, COO and CSC keep both and the other formats the
- * later. Where zeros are skipped, -0 is one and NaN is none. */
+ * later. Where zeros are skipped, -0 is skipped too, but NaN is not. */
 #ifndef VTR_SPBLAS_CONVERSIONS_H
 #define VTR_SPBLAS_CONVERSIONS_H
 
@@ -93,13 +94,14 @@ VTR_API void vtr_spblas_lp64_vtr_dcsrcsc(VTR_CSRCSC_PARAMETERS(double, int32_t))
 VTR_API void vtr_spblas_lp64_vtr_ccsrcsc(VTR_CSRCSC_PARAMETERS(vtr_complex_float, int32_t));
 VTR_API void vtr_spblas_lp64_vtr_zcsrcsc(VTR_CSRCSC_PARAMETERS(vtr_complex_double, int32_t));
 
-/* CSR and DIA, m x m. Element (i, i + distances[d]) is dia_values[d lval + i], for d below ndiag and lval >=
- * m.
+/* CSR and DIA, m x m. For each d below ndiag, dia_values[d lval + i] is the element (i, i + distances[d]).
+ * lval is at least m.
  *
- * Forward, the diagonals are those that the caller lists, or all that hold an entry: then `distances` and
- * `ndiag` are written, the fullest diagonal first and equally full ones by rising distance. There can be 2m
- * - 1. Each is cleared over all lval elements. Entries on no listed diagonal are dropped, or collected in the
- * CSR matrix `rest`, whose base is the second of `job`. Without work memory the conversion is only slower.
+ * Forward, the diagonals are those that the caller lists, or all that hold an entry, of which there can be
+ * 2m - 1. Then `distances` and `ndiag` are written, the fullest diagonal first and equally full ones by
+ * rising distance. Each diagonal is cleared over all lval elements. Entries on no listed diagonal are
+ * dropped, or collected in the CSR matrix `rest`, which has the second base of `job`. Without work memory the
+ * conversion is only slower.
  *
  * Going back, the entries of a row come in the order of `distances`. */
 /* The output, forward: the sum of one choice from each line. */
@@ -140,7 +142,7 @@ VTR_API void vtr_spblas_lp64_vtr_dcsrsky(VTR_CSRSKY_PARAMETERS(double, int32_t))
 VTR_API void vtr_spblas_lp64_vtr_ccsrsky(VTR_CSRSKY_PARAMETERS(vtr_complex_float, int32_t));
 VTR_API void vtr_spblas_lp64_vtr_zcsrsky(VTR_CSRSKY_PARAMETERS(vtr_complex_double, int32_t));
 
-/* CSR and BSR with blocks of order lb. Block p, counted from 0, is the first lb lb elements from
+/* CSR and BSR with blocks of order lb. Block p, counted from 0, is the first lb^2 elements from
  * bsr_values[p block_stride] on, row-major for BSR base 0 and column-major for base 1. The elements between
  * blocks are not touched.
  *
@@ -152,7 +154,7 @@ enum {
     VTR_CSRBSR_ALL = 1
 };
 enum { VTR_CSRBSR_KEEP_ZEROS = 0, VTR_CSRBSR_SKIP_ZEROS = 1 }; /* the part, going back */
-/* info: no work memory; lb is below 1; block_stride is below lb lb. Nothing else is written then. */
+/* info: no work memory; lb is below 1; block_stride is below lb^2. Nothing else is written then. */
 enum { VTR_CSRBSR_NO_MEMORY = -1, VTR_CSRBSR_BAD_ORDER = 1, VTR_CSRBSR_BAD_STRIDE = 2 };
 #define VTR_CSRBSR_PARAMETERS(T, I)                                                                        \
     const I *job, const I *m, const I *lb, const I *block_stride, T *values, I *columns, I *row_positions, \

@@ -1,5 +1,4 @@
-/* The solve with an incomplete factorization L D L^T of a real symmetric matrix, as a preconditioner needs
- * it. */
+/* The solve with an incomplete factorization L D L^T of a real symmetric matrix, for preconditioners. */
 #ifndef VTR_SPBLAS_LDL_H
 #define VTR_SPBLAS_LDL_H
 
@@ -17,10 +16,11 @@ enum { VTR_ILDLT_ANY_PIVOTS = 0, VTR_ILDLT_DO_NOTHING = 1, VTR_ILDLT_SINGLE_PIVO
  * positions[i + 1] - 1, values[p] is L(rows[p], i).
  *
  * D has `diagonal` on its diagonal and consists of pivots of order 1 and 2. Row i belongs to a 2 x 2 pivot if
- * bit i % 32 of pivot_mask[i / 32] is set. For such a pivot in rows i and i + 1, off_diagonal[i] is D(i, i +
- * 1), which must not be zero, and the positions of column i hold both columns of L in pairs: values[p] is
- * L(rows[p], i) and values[p + 1] is L(rows[p], i + 1). rows[p + 1] and the positions of column i + 1 are not
- * read. */
+ * bit i % 32 of pivot_mask[i / 32] is set. For such a pivot in the rows i and i + 1:
+ * - off_diagonal[i] is D(i, i + 1), which must not be zero;
+ * - the positions of column i hold both columns of L, in pairs: values[p] is L(rows[p], i), and values[p + 1]
+ *   is L(rows[p], i + 1);
+ * - rows[p + 1] and the positions of column i + 1 are not read. */
 #define VTR_ILDLT_SV_PARAMETERS(I)                                                                          \
     const int32_t *n, const double *values, const int32_t *positions, const int32_t *rows,                  \
         const double *diagonal, const double *off_diagonal, const void *unused, const uint32_t *pivot_mask, \

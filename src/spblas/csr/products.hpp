@@ -28,14 +28,13 @@ inline constexpr bool has_32_bits = sizeof(I) == 4;
 class ExcessPositions {
 public:
     VTR_INLINE void note(Index p) {
-        if (span_.end == none) span_.first = p;
+        span_.first = std::min(span_.first, p);
         span_.end = p + 1;
     }
     Interval span() const { return span_; }
 
 private:
-    static constexpr Index none = INT64_MIN;
-    Interval span_ = {0, none};
+    Interval span_ = {INT64_MAX, 0};  // empty
 };
 
 }  // namespace vtr::sparse

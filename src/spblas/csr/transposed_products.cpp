@@ -25,8 +25,7 @@ void add_transposed_triangle(const Csr<T, I> a, const Triangle<Side> triangle, U
         ExcessPositions excess;
         a.for_each_entry(row, [&](Index p, Index j) {
             y.add(j, scaled * a.value(p));
-            if (triangle.is_excess(i, j)) [[unlikely]]
-                excess.note(p);
+            if (triangle.is_excess(i, j)) excess.note(p);
         });
 
         if (triangle.unit && unit_comes == UnitComes::first) y.add(i, scaled);
