@@ -1,5 +1,9 @@
 // Sums, products and conversions of the nine-point stencil on a 60 x 60 grid, in units of its product with a
 // vector.
+
+// Some standard libraries build stable_sort on a deprecated function, and clang blames the caller.
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+
 #include <vtr/spblas.h>
 
 #include "spblas/stencils.hpp"

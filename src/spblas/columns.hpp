@@ -178,7 +178,7 @@ DenseOperands<T> dense_operands_of(const Call<T, I>& call) {
             .row_major = call.has_blocks() && call.kind.base == 0};
 }
 
-// Which pieces of a row-major block a kernel is compiled for.
+// Which pieces of a row-major block a kernel is compiled for: only row_piece, or all three.
 enum class Pieces { of_one_size, of_all_sizes };
 
 // kernel(x, y) for groups that cover all the columns, the widest groups first. Nothing outside the columns is
@@ -201,7 +201,7 @@ VTR_INLINE void for_each_column_group(const DenseOperands<T>& dense, Kernel kern
         take_pieces(Constant<Layout::row_piece>{});
         if constexpr (all_sizes && short_piece_is_of_use) take_pieces(Constant<Layout::short_row_piece>{});
     }
-    // The elements of a row-major column are no neighbours, so a last one goes as a pair.
+    // The elements of a row-major column are not neighbours, so a last one goes as a pair too.
     take_groups(Constant<Layout::pair>{}, dense.row_major ? 1 : 2);
     take_groups(Constant<Layout::single>{}, 1);
 }

@@ -19,7 +19,7 @@ public:
         for (Index i = 0; i < rows; ++i) store(of_row_ + i, 0);
     }
 
-    void count(Index row) const { store(of_row_ + row, load(of_row_ + row) + 1); }
+    void count(Index row, Index entries = 1) const { store(of_row_ + row, load(of_row_ + row) + entries); }
 
     // Returns the number of entries.
     Index start_placing() const {
@@ -32,10 +32,10 @@ public:
         return total;
     }
 
-    // The position, from 0, of the row's next entry.
-    Index place(Index row) const {
+    // The position, from 0, of the row's next entry, or of the first of so many.
+    Index place(Index row, Index entries = 1) const {
         const Index position = load(of_row_ + row);
-        store(of_row_ + row, position + 1);
+        store(of_row_ + row, position + entries);
         return position - base_;
     }
 

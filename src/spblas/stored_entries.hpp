@@ -29,11 +29,13 @@ template <class Belongs, class Take>
 VTR_INLINE Index take_while(Interval positions, Belongs belongs, Take take) {
     Index p = positions.first;
     for (; p + 1 < positions.end; p += 2) {
-        if (!belongs(p)) [[unlikely]]
+        if (!belongs(p)) [[unlikely]] {
             return p;
+        }
         take(p);
-        if (!belongs(p + 1)) [[unlikely]]
+        if (!belongs(p + 1)) [[unlikely]] {
             return p + 1;
+        }
         take(p + 1);
     }
     if (p < positions.end && belongs(p)) take(p++);
@@ -52,12 +54,16 @@ VTR_KERNEL void run_kernel(const Kernel& kernel) {
 template <Element T, class I, class Kernel>
 VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Kernel kernel) {
     DenseOperands<T> dense = dense_operands_of(call);
-    // Base 1 is column-major, where a row is one element further than the last.
+    // Base 1 is always column-major, so going back one row is going back one element.
     if (dense.b) dense.b -= call.kind.base;
     if (dense.c) dense.c -= call.kind.base;
     for_each_column_group<Pieces::of_all_sizes>(dense,
                                                 [&](auto x, auto y) { run_kernel([&] { kernel(x, y); }); });
 }
+
+// Some roundings differ between the two integer widths.
+template <class I>
+inline constexpr bool has_32_bits = sizeof(I) == 4;
 
 // What an entry (i, j) of a triangle gives to the element (j, i) on the other side of the diagonal.
 enum class Mirror {

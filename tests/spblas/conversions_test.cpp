@@ -212,7 +212,8 @@ TEST_P(SparseConversions, ChosenDiagonalsWithAndWithoutMemory) {
     }
     Integers chosen;
     for (const auto& [distance, frequency] : frequencies) chosen.push_back(distance);
-    std::ranges::stable_sort(chosen, std::greater{}, [&](Index distance) { return frequencies[distance]; });
+    std::ranges::sort(chosen, {},
+                      [&](Index distance) { return std::pair(-frequencies[distance], distance); });
 
     Numbers diagonals;
     Rows with_zeros(m);

@@ -5,6 +5,7 @@
 #include <vtr/spblas.h>
 
 #include <list>
+#include <map>
 
 #include "names.hpp"
 
@@ -131,8 +132,14 @@ inline Numbers values_of(const Rows& rows) {
     return values;
 }
 
+// Entries of one column keep their order.
 inline Rows sorted(Rows rows) {
-    for (Row& row : rows) std::ranges::stable_sort(row, {}, &Entry::column);
+    for (Row& row : rows) {
+        std::multimap<Index, Number> by_column;
+        for (const Entry& entry : row) by_column.emplace(entry.column, entry.value);
+        row.clear();
+        for (const auto& [column, value] : by_column) row.push_back({column, value});
+    }
     return rows;
 }
 

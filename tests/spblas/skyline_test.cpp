@@ -6,7 +6,7 @@ namespace {
 
 class SparseSkyline : public EveryForm {
 protected:
-    static constexpr Index m = 24, n = 3, ld = m + 2;
+    static constexpr Index m = 40, n = 3, ld = m + 2;
     using Elements = std::function<Number(Index, Index)>;
 
     Number lower[m][m] = {};  // its rows are the profiles

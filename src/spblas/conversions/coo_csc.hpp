@@ -41,20 +41,36 @@ void expand_rows(const CompressedRows<T, I> csr, Index m, const Coordinates<T, I
     }
 }
 
+// body(row, positions) for the runs of neighbouring entries that share a row. Most lists of entries have long
+// runs, and counting those one by one would make each count wait for the last.
+template <Element T, class I, class Body>
+VTR_INLINE void for_each_run(const Coordinates<T, I> coo, Index entries, Body body) {
+    for (Index first = 0; first < entries;) {
+        const Index row = coo.row(first);
+        Index end = first + 1;
+        while (end < entries && coo.row(end) == row) ++end;
+        body(row, Interval{first, end});
+        first = end;
+    }
+}
+
 // Writes only the positions that the entries would have in CSR.
 template <Element T, class I>
 void count_coo_entries(const Coordinates<T, I> coo, Index entries, Index m, const CompressedRows<T, I> csr) {
     const CountingSort sort(csr.positions, m, csr.base);
-    for (Index p = 0; p < entries; ++p) sort.count(coo.row(p));
+    for_each_run(coo, entries, [=](Index row, Interval run) { sort.count(row, run.size()); });
     accumulate_counts(csr.positions, m, csr.base);
 }
 
 template <Element T, class I>
 void coo_to_csr(const Coordinates<T, I> coo, Index entries, Index m, const CompressedRows<T, I> csr) {
     const CountingSort sort(csr.positions, m, csr.base);
-    for (Index p = 0; p < entries; ++p) sort.count(coo.row(p));
+    for_each_run(coo, entries, [=](Index row, Interval run) { sort.count(row, run.size()); });
     sort.start_placing();
-    for (Index p = 0; p < entries; ++p) csr.set_entry(sort.place(coo.row(p)), coo.column(p), coo.value(p));
+    for_each_run(coo, entries, [=](Index row, Interval run) {
+        Index place = sort.place(row, run.size());
+        for (Index p = run.first; p < run.end; ++p) csr.set_entry(place++, coo.column(p), coo.value(p));
+    });
 }
 
 // CSC is the CSR form of the transpose, so this converts in both directions. The matrix is m x m.

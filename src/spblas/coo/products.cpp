@@ -53,7 +53,7 @@ void add_half_product(const Coo<T, I> a, const AnyHalf half, Factor<T> alpha, De
 template <Element T, class I, Uplo Side, Mirror Images, Layout L>
 void add_half_in_its_grouping(const Coo<T, I>& a, Half<Side, Images> half, Factor<T> alpha,
                               DenseColumns<const T, L> x, DenseColumns<T, L> y) {
-    if constexpr (Images == Mirror::added && sizeof(I) == 8) {
+    if constexpr (Images == Mirror::added && !has_32_bits<I>) {
         add_half_product<AlphaMeets::x>(a, half, alpha, x, y);
     } else if constexpr (Images != Mirror::none) {
         add_half_product<AlphaMeets::value>(a, half, alpha, x, y);

@@ -23,8 +23,8 @@ struct BlockProduct {
 
     VTR_INLINE Row term(Index p) const { return x[a.column(p)] * (a.value(p) * alpha); }
 
-    // sum + term_at(p) for the positions in turn. Long rows of column-major floats go through eight partial
-    // sums, 16 entries a round.
+    // sum + term_at(p) for the positions in turn. In column-major floats, whole sixteens of entries go
+    // through eight partial sums.
     template <class TermAt>
     VTR_INLINE Row add_terms(Row sum, Interval positions, TermAt term_at) const {
         Index p = positions.first;

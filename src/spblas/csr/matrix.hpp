@@ -82,7 +82,9 @@ private:
             high += two_terms(p + 2);
         }
         double sum = ((low[0] + low[1]) + high[0]) + high[1];
-        for (; p < positions.end; ++p) sum += load(this->values + p) * load(x_for(p));
+        unroll<3>([&](int k) VTR_INLINE_LAMBDA {
+            if (p + k < positions.end) sum += load(this->values + p + k) * load(x_for(p + k));
+        });
         return sum;
     }
 };

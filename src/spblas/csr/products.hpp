@@ -21,9 +21,6 @@ void add_half_times_block(const Call<T, I>& call, Interval rows);
 template <Element T, class I>
 void add_transposed_product(const Call<T, I>& call, Interval rows);
 
-template <class I>
-inline constexpr bool has_32_bits = sizeof(I) == 4;
-
 // The positions from the first to the last excess entry of a row. A first pass notes them for a second one.
 class ExcessPositions {
 public:

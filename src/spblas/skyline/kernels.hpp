@@ -11,6 +11,11 @@
 namespace vtr::sparse {
 
 template <Element T>
+void add_to_element(T* y, Index i, T term) {
+    store(y + i, load(y + i) + term);
+}
+
+template <Element T>
 struct Profile {
     // Up to this length a plain loop is done before the vector kernels have started.
     static constexpr Index longest_for_plain_loop = 7;
@@ -41,20 +46,26 @@ struct Profile {
         if (length > longest_for_plain_loop) {
             blas::add_multiple(length, factor, values, y + first);
         } else {
-            for (Index k = 0; k < length; ++k) {
-                store(y + first + k, load(y + first + k) + load(values + k) * factor);
-            }
+            for (Index k = 0; k < length; ++k) add_to_element(y, first + k, load(values + k) * factor);
         }
     }
 
     // Both of these in one pass over the profile.
     VTR_INLINE T times_and_add_to(const T* x, T* y, T factor) const {
+        if (length <= longest_for_plain_loop) {
+            T sum = zero<T>;
+            for (Index k = 0; k < length; ++k) {
+                const T element = load(values + k);
+                sum += load(x + first + k) * element;
+                add_to_element(y, first + k, element * factor);
+            }
+            return sum;
+        }
         const auto term = [*this, x, y, factors = Vec<T>::broadcast(factor)](auto at) {
             const Vec<T> elements = at.load(values);
             at.store(y + first, at.load(y + first) + elements * factors);
             return at.load(x + first) * elements;
         };
-        if (length <= longest_for_plain_loop) return ordered_sum<T, RunningSum>(length, term);
         return ordered_sum<T, SumRule<2 * Vec<T>::lanes, fold::Halves>>(length, term);
     }
 };
@@ -83,25 +94,33 @@ struct SkylineOperands {
     T alpha;
     Matrix<const T> b;
     Matrix<T> c;
-
-    // C(i, j) += sum factor
-    void add(Index i, Index j, T sum, T factor) const { c.set(i, j, c(i, j) + sum * factor); }
 };
+
+// body(i, profile i, x, y) for every profile and every pair of columns x of B and y of C. A strip of profiles
+// meets all columns while it is in the cache, and each column takes the profiles in ascending order.
+template <Element T, class I, class Body>
+VTR_INLINE void for_each_profile(const Skyline<T, I> a, const SkylineOperands<T>& dense, Body body) {
+    constexpr Index profiles_in_a_strip = 32;
+    for_each_block(a.m, profiles_in_a_strip, [&](Index first, Index count) {
+        for (Index j = 0; j < dense.n; ++j) {
+            const T* const x = dense.b.column(j);
+            T* const y = dense.c.column(j);
+            for (Index i = first; i < first + count; ++i) body(i, a.profile(i), x, y);
+        }
+    });
+}
 
 template <Element T, class I>
 VTR_KERNEL void add_triangular_product(const Skyline<T, I> a, ProfilesAre form, StoredDiagonal diagonal,
                                        const SkylineOperands<T> dense) {
-    for (Index i = 0; i < a.m; ++i) {
-        const Profile<T> profile =
-            diagonal == StoredDiagonal::counts ? a.profile(i) : a.profile(i).without_diagonal();
-        for (Index j = 0; j < dense.n; ++j) {
-            if (form == ProfilesAre::rows) {
-                dense.add(i, j, profile.times(dense.b.column(j)), dense.alpha);
-            } else {
-                profile.add_to(dense.c.column(j), dense.alpha * dense.b(i, j));
-            }
+    for_each_profile(a, dense, [&](Index i, Profile<T> whole, const T* x, T* y) {
+        const Profile<T> profile = diagonal == StoredDiagonal::counts ? whole : whole.without_diagonal();
+        if (form == ProfilesAre::rows) {
+            add_to_element(y, i, profile.times(x) * dense.alpha);
+        } else {
+            profile.add_to(y, dense.alpha * load(x + i));
         }
-    }
+    });
 }
 
 // The matrix is R - R^T if the profiles are rows, and R^T - R if they are columns.
@@ -110,30 +129,22 @@ VTR_KERNEL void add_antisymmetric_product(const Skyline<T, I> a, ProfilesAre for
                                           const SkylineOperands<T> dense) {
     const T row_factor = form == ProfilesAre::rows ? dense.alpha : zero<T> - dense.alpha;
     const T column_factor = zero<T> - row_factor;
-    for (Index i = 0; i < a.m; ++i) {
-        const Profile<T> profile = a.profile(i).without_diagonal();
-        if (profile.length < 1) continue;
-        for (Index j = 0; j < dense.n; ++j) {
-            const T sum =
-                profile.times_and_add_to(dense.b.column(j), dense.c.column(j), column_factor * dense.b(i, j));
-            dense.add(i, j, sum, row_factor);
-        }
-    }
+    for_each_profile(a, dense, [&](Index i, Profile<T> profile, const T* x, T* y) {
+        if (profile.length <= 1) return;
+        const T sum = profile.without_diagonal().times_and_add_to(x, y, column_factor * load(x + i));
+        add_to_element(y, i, sum * row_factor);
+    });
 }
 
 template <Element T, class I>
 VTR_KERNEL void add_symmetric_product(const Skyline<T, I> a, StoredDiagonal diagonal,
                                       const SkylineOperands<T> dense) {
-    for (Index i = 0; i < a.m; ++i) {
-        const Profile<T> profile = a.profile(i);
-        for (Index j = 0; j < dense.n; ++j) {
-            const T on_diagonal = dense.b(i, j);
-            T sum = profile.without_diagonal().times_and_add_to(dense.b.column(j), dense.c.column(j),
-                                                                on_diagonal * dense.alpha);
-            if (diagonal == StoredDiagonal::counts) sum += on_diagonal * profile.diagonal();
-            dense.add(i, j, sum, dense.alpha);
-        }
-    }
+    for_each_profile(a, dense, [&](Index i, Profile<T> profile, const T* x, T* y) {
+        const T x_i = load(x + i);
+        T sum = profile.without_diagonal().times_and_add_to(x, y, x_i * dense.alpha);
+        if (diagonal == StoredDiagonal::counts) sum += x_i * profile.diagonal();
+        add_to_element(y, i, sum * dense.alpha);
+    });
 }
 
 // y := inverse(R) y from the top, or inverse(R^T) y from the bottom. A diagonal that is ignored is all ones.
