@@ -71,9 +71,15 @@ template <Element T, class I, Layout L>
 void solve_lower(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
     a.for_each_row([&](Index i, Interval row) {
         RowOf<T, L> sum = RowOf<T, L>::zero();
-        const Index stop = take_while(
-            row, [&](Index p) { return a.column(p) < i; },
-            [&](Index p) { sum += y[a.column(p)] * a.value(p); });
+        const auto is_left_of_diagonal = [&](Index p) { return a.column(p) < i; };
+        const auto add_term = [&](Index p) { sum += y[a.column(p)] * a.value(p); };
+        Index stop = row.first;
+        if constexpr (L == Layout::long_row_piece) {
+            // Unrolled, this loop would push its eight sums out of the registers.
+            for (; stop < row.end && is_left_of_diagonal(stop); ++stop) add_term(stop);
+        } else {
+            stop = take_while(row, is_left_of_diagonal, add_term);
+        }
         y.set(i, take_last_step(last_step, y[i] - sum, a, {row, stop, {row.first, stop}}));
     });
 }
