@@ -101,8 +101,8 @@ VTR_INLINE auto spelled_sum(Term term) {
 
 // How a long sum is split into partial sums, its lanes; their number is a power of two. The terms come in
 // steps of `step`, and term i goes to lane i mod `lanes`; lane 0 holds the value that the sum starts with.
-// The lanes are folded by halves, and then the terms of an incomplete last step follow one by one. With {2,
-// 4}, seven terms give
+// The lanes are folded by halves, and then the terms of an incomplete last step follow one by one. With two
+// lanes and steps of four, seven terms give
 //
 //     (start + t0 + t2) + (t1 + t3) + t4 + t5 + t6
 struct Stripes {

@@ -2,6 +2,8 @@
 // read once and used twice, as itself and as its mirror image; the example in order.hpp goes through it.
 #pragma once
 
+#include "blas/level2/level2.hpp"
+#include "blas/level2/orders.hpp"
 #include "blas/level2/sweep.hpp"
 #include "blas/level2/walk.hpp"
 
@@ -65,6 +67,21 @@ template <Order O, Element T, class X, class Y>
         add_group<O>(uplo, j, alpha, a, x, y);
         j += stride;
     }
+}
+
+// The product of level 2 itself, with its own table. It is compiled in self_adjoint_real.cpp and
+// self_adjoint_complex.cpp, two files so that neither takes long.
+template <Element T>
+void self_adjoint_product(Uplo uplo, Index n, T alpha, const Columns<const T>& a, Strided<const T> x, T beta,
+                          Strided<T> y) {
+    apply_beta(n, beta, y);
+    if (is_zero(alpha)) return;
+    const auto add_part = [&](auto order, const Walk& part, auto from, auto to) {
+        add_columns<order.value>(uplo, part, alpha, a, from, to);
+    };
+    for_each_region(a, n, From::left, [&](const Walk& walk, variant::Flags region) {
+        in_order<variant::self_adjoint, T>(walk, region | variant::of(uplo), widest_group(a), add_part, x, y);
+    });
 }
 
 }  // namespace vtr::blas
