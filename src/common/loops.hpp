@@ -76,6 +76,7 @@ template <Element T, class Body>
 VTR_FLATTEN VTR_INLINE void for_each_vector_descending(Index n, Body body) {
     constexpr int lanes = Vec<T>::lanes;
     Index end = n;
+#pragma GCC unroll 4
     for (; end >= lanes; end -= lanes) body(Cursor<lanes>{end - lanes});
     for (; end > 0; --end) body(Cursor<1>{end - 1});
 }

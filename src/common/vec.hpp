@@ -35,7 +35,8 @@ struct Vec {
     VTR_INLINE static Vec in_lane(T value) {
         Register reals{};
         if constexpr (is_complex<T>) {
-            reals[2 * Lane] = value.re, reals[2 * Lane + 1] = value.im;
+            reals[2 * Lane] = value.re;
+            reals[2 * Lane + 1] = value.im;
         } else {
             reals[Lane] = value;
         }

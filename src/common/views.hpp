@@ -102,8 +102,12 @@ struct Interval {
 
     // Cuts off so many at one end, and returns them.
     Interval take(Index count, bool from_start) {
-        return from_start ? Interval{std::exchange(first, first + count), first}
-                          : Interval{end - count, std::exchange(end, end - count)};
+        if (from_start) {
+            first += count;
+            return {first - count, first};
+        }
+        end -= count;
+        return {end, end + count};
     }
 };
 

@@ -11,12 +11,7 @@ namespace {
 // As copy_vector, in descending order: `to` may overlap `from` from above.
 template <Element T>
 VTR_INLINE void copy_vector_backwards(Index count, Scaling<T> auto scale, const T* from, T* to) {
-    constexpr int lanes = Vec<T>::lanes;
-    const auto copy_at = [=](auto at) VTR_INLINE_LAMBDA { at.store(to, scale(at.load(from))); };
-    Index left = count;
-#pragma GCC unroll 4
-    for (; left >= lanes; left -= lanes) copy_at(Cursor<lanes>{left - lanes});
-    for (; left > 0; --left) copy_at(Cursor<1>{left - 1});
+    for_each_vector_descending<T>(count, [=](auto at) { at.store(to, scale(at.load(from))); });
 }
 
 // Scales A and gives it another leading dimension, in the order that reads each place before it is written.
