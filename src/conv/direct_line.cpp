@@ -59,14 +59,14 @@ private:
                      vector_at<L == Layout::adjacent>(element(y_at_i, 0), distance));
         };
 
-        // Where all terms go this way, two indices a round share their loads of y. `opaque` keeps g++ from
-        // carrying more of them from round to round, for which it has no registers.
+        // Where all terms go this way, a round takes two indices. g++ shares the loads of y between them
+        // unless `opaque` hides that they meet, and sharing pays only if it spares conversions.
         Index i = indices.first;
         if constexpr (L == Layout::adjacent && CommonOrder.lanes == 1) {
             for (; i + 2 <= indices.end; i += 2) {
                 const Vector y_at_i = y + opaque(i);
                 add(i, y_at_i);
-                add(i + 1, y_at_i + 1);
+                add(i + 1, std::same_as<D, A> ? y + opaque(i + 1) : y_at_i + 1);
             }
         }
         for (; i < indices.end; ++i) add(i, y + opaque(i));

@@ -137,12 +137,13 @@ TEST_F(Memory, ThreadsPassBuffersToEachOther) {
 }
 
 TEST_F(Memory, AForkWaitsForTheLockSoThatTheChildCanTakeIt) {
-    std::latch lock_is_held(1);
+    std::latch lock_is_held(1), has_forked(1);
     const std::jthread holder([&] {
         vtr_serv_lock();
         lock_is_held.count_down();
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
         vtr_serv_unlock();
+        has_forked.wait();  // the thread sanitizer would miss the join of a finished thread in the child
     });
     lock_is_held.wait();
 
@@ -152,6 +153,7 @@ TEST_F(Memory, AForkWaitsForTheLockSoThatTheChildCanTakeIt) {
         usage();
         _exit(0);
     }
+    has_forked.count_down();
     int status = -1;
     ASSERT_EQ(waitpid(child, &status, 0), child);
     EXPECT_EQ(status, 0);
