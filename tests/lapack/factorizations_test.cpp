@@ -30,7 +30,7 @@ struct CompleteLu {
 
     template <class ValueAt>
     CompleteLu(Index n, ValueAt value_at) : a(n, n, value_at), rows(n), columns(n) {
-        LAPACK(, getc2)(&n, a.data(), a.ld(), rows.library.data(), columns.library.data(), &info);
+        LAPACK(, getc2)(&n, a.data(), a.ld(), rows.given.data(), columns.given.data(), &info);
     }
 };
 
@@ -44,8 +44,8 @@ TYPED_TEST(Factorization, CompletePivotingReproducesTheMatrix) {
 
         const plain::Array<T> permuted = lu.a.array();
         for (Index k = 0; k < n - 1; ++k) {
-            for (Index j = 0; j < n; ++j) std::swap(permuted(k, j), permuted(lu.rows.library[k] - 1, j));
-            for (Index i = 0; i < n; ++i) std::swap(permuted(i, k), permuted(i, lu.columns.library[k] - 1));
+            for (Index j = 0; j < n; ++j) std::swap(permuted(k, j), permuted(lu.rows.given[k] - 1, j));
+            for (Index i = 0; i < n; ++i) std::swap(permuted(i, k), permuted(i, lu.columns.given[k] - 1));
         }
         for (Index j = 0; j < n; ++j) {
             for (Index i = 0; i < n; ++i) {
@@ -191,7 +191,7 @@ TYPED_TEST(Indefinite, MatchesThePlainLoop) {
                 TwinPivots pivots(n);
                 const Index info_before = n == 10 ? 7 : 0;
                 Index info = info_before;
-                sytrf<T>(upper)(nullptr, &n, a.data(), a.ld(), pivots.library.data(), &info);
+                sytrf<T>(upper)(nullptr, &n, a.data(), a.ld(), pivots.given.data(), &info);
 
                 const auto plain_sytrf = upper ? plain::sytrf<true, T> : plain::sytrf<false, T>;
                 const Index zero_column = plain_sytrf(n, a.array(), pivots.copy.data());
@@ -244,7 +244,7 @@ TYPED_TEST(Indefinite, ReproducesTheMatrix) {
         Twins<T> a = triangle<T>(upper, n, [&](Index, Index) { return random.value<T>(); });
         TwinPivots pivots(n);
         Index info = 0;
-        sytrf<T>(upper)(nullptr, &n, a.data(), a.ld(), pivots.library.data(), &info);
+        sytrf<T>(upper)(nullptr, &n, a.data(), a.ld(), pivots.given.data(), &info);
         EXPECT_EQ(info, 0);
         EXPECT_LT(std::ranges::min(pivots.values()), 0) << "no block of order 2 was tested";
 

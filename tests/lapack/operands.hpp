@@ -62,14 +62,14 @@ private:
 struct TwinPivots {
     static constexpr Index unwritten = -99999;
 
-    GuardedArray<Index> library;
+    GuardedArray<Index> given;
     std::vector<Index> copy;
 
-    explicit TwinPivots(Index size) : library(size, unwritten, /*gap=*/size % 3), copy(size, unwritten) {}
+    explicit TwinPivots(Index size) : given(size, unwritten, /*gap=*/size % 3), copy(size, unwritten) {}
 
     std::vector<Index> values() const {
         std::vector<Index> all;
-        for (Index i = 0; i < library.size(); ++i) all.push_back(library[i]);
+        for (Index i = 0; i < given.size(); ++i) all.push_back(given[i]);
         return all;
     }
 };

@@ -227,8 +227,8 @@ void solve_with_pivoted_factors_both_ways(System<T>& s, Index itrans, bool has_m
                 pivots.copy.data());
     for (Index i = 0; i < n - 1; ++i) {
         const bool is_exchange = pivots.copy[i] != i + 1;
-        pivots.library.set(
-            i, is_exchange && i % 2 == 0 ? -5 : pivots.copy[i]);  // any other value means the same
+        pivots.given.set(i,
+                         is_exchange && i % 2 == 0 ? -5 : pivots.copy[i]);  // any other value means the same
     }
     const auto twins_of = [](Index size, const T* values) {
         return Twins<T>(size, 1, [=](Index i, Index) { return values[i]; });
@@ -239,7 +239,7 @@ void solve_with_pivoted_factors_both_ways(System<T>& s, Index itrans, bool has_m
     std::optional<ShortOfMemory> shortage;
     if (!has_memory) shortage.emplace();
     LAPACK(, gtts2)
-    (&itrans, &n, &s.nrhs, dl.data(), d.data(), du.data(), du2.data(), pivots.library.data(), s.b.data(),
+    (&itrans, &n, &s.nrhs, dl.data(), d.data(), du.data(), du2.data(), pivots.given.data(), s.b.data(),
      s.b.ld());
 
     const bool conjugate = itrans != VTR_GTTS2_PLAIN && itrans != VTR_GTTS2_TRANSPOSED;
