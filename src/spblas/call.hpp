@@ -5,6 +5,7 @@
 #pragma once
 
 #include "common/views.hpp"
+#include "spblas/types.hpp"
 
 namespace vtr::sparse {
 
@@ -97,7 +98,3 @@ template <Element T, class I>
 void coo_solve(const Call<T, I>& call);
 
 }  // namespace vtr::sparse
-
-#define VTR_INSTANTIATE_FOR_CALLS(kernel, T)       \
-    template void kernel(const Call<T, int32_t>&); \
-    template void kernel(const Call<T, int64_t>&);

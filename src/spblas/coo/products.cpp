@@ -106,7 +106,7 @@ void coo_product(const Call<T, I>& call) {
     }
 }
 
-#define INSTANTIATE(p, T) VTR_INSTANTIATE_FOR_CALLS(coo_product, T)
-VTR_FOR_ALL_PRECISIONS(INSTANTIATE)
+#define INSTANTIATE(start, p, T, I) template void coo_product(const Call<T, I>&);
+VTR_FOR_SPARSE_TYPES(INSTANTIATE)
 
 }  // namespace vtr::sparse

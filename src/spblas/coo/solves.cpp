@@ -115,7 +115,7 @@ void coo_solve(const Call<T, I>& call) {
     for_each_group_of_call(call, [&](auto /*x*/, auto y) { solve_with_index(a, kind, rows, index, y); });
 }
 
-#define INSTANTIATE(p, T) VTR_INSTANTIATE_FOR_CALLS(coo_solve, T)
-VTR_FOR_ALL_PRECISIONS(INSTANTIATE)
+#define INSTANTIATE(start, p, T, I) template void coo_solve(const Call<T, I>&);
+VTR_FOR_SPARSE_TYPES(INSTANTIATE)
 
 }  // namespace vtr::sparse

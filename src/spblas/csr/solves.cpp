@@ -166,7 +166,7 @@ void csr_solve(const Call<T, I>& call) {
     });
 }
 
-#define INSTANTIATE(p, T) VTR_INSTANTIATE_FOR_CALLS(csr_solve, T)
-VTR_FOR_ALL_PRECISIONS(INSTANTIATE)
+#define INSTANTIATE(start, p, T, I) template void csr_solve(const Call<T, I>&);
+VTR_FOR_SPARSE_TYPES(INSTANTIATE)
 
 }  // namespace vtr::sparse
