@@ -241,13 +241,16 @@ VTR_INLINE Vec<T> abs_parts(Vec<T> x) {
     return {typename Vec<T>::Register(_mm_andnot_ps(__m128(signs), __m128(x.parts)))};
 }
 
+enum class Extreme { largest, smallest };
+
 // Lane by lane the larger (or smaller) of the two; `so_far` where x is NaN.
-template <bool Larger, RealElement R>
+template <Extreme Wanted, RealElement R>
 VTR_INLINE Vec<R> extreme(Vec<R> x, Vec<R> so_far) {
+    constexpr bool larger = Wanted == Extreme::largest;
     if constexpr (sizeof(R) == 4) {
-        return {Larger ? _mm_max_ps(x.parts, so_far.parts) : _mm_min_ps(x.parts, so_far.parts)};
+        return {larger ? _mm_max_ps(x.parts, so_far.parts) : _mm_min_ps(x.parts, so_far.parts)};
     } else {
-        return {Larger ? _mm_max_pd(x.parts, so_far.parts) : _mm_min_pd(x.parts, so_far.parts)};
+        return {larger ? _mm_max_pd(x.parts, so_far.parts) : _mm_min_pd(x.parts, so_far.parts)};
     }
 }
 
@@ -267,7 +270,7 @@ VTR_INLINE Vec<float> to_single(Vec<T> x) {
 template <class Function>
 VTR_INLINE Vec<Complex<float>> in_double_precision(Vec<Complex<float>> x, Function function) {
     const auto first_lane = [&](Vec<Complex<float>> v) VTR_INLINE_LAMBDA {
-        return _mm_cvtpd_ps(function(to_double(v).as<Complex<double>>()).parts);
+        return to_single(function(to_double(v).as<Complex<double>>())).parts;
     };
     return {_mm_movelh_ps(first_lane(x), first_lane(shuffle_words<2, 3, 2, 3>(x)))};
 }

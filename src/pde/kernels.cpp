@@ -193,7 +193,7 @@ VTR_INLINE Status unfold(const Kernel<R>& kernel, R* x, Restore restore) {
     Vec<R> smallest = Vec<R>::broadcast(1);
     for_each_mirrored_pair(kernel.n, x, [&](auto at, Vec<R> a, Vec<R> b) {
         const Vec<R> divisor = R(4) * at.load(sines);
-        smallest = extreme<false>(abs_parts(divisor), smallest);
+        smallest = extreme<Extreme::smallest>(abs_parts(divisor), smallest);
         return restore(a, b, divisor);
     });
     bool has_zero = false;

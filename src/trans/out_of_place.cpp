@@ -89,7 +89,7 @@ VTR_INLINE void add_to_transposed(Index m, Index n, ScaleA scale_a, const Term<T
         return;
     }
     with_constant<true, false>(b.op.transposes, [&](auto transposes_b) VTR_INLINE_LAMBDA {
-        using First = ScaledMatrix<T, true, ScaleA>;
+        using First = ScaledMatrix<T, /*Transposes=*/true, ScaleA>;
         using Second = ScaledMatrix<T, transposes_b, ScaleB>;
         evaluate(m, n, Sum<T, First, Second>{{scale_a, a.matrix}, {scale_b, b.matrix}}, c);
     });

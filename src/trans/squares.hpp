@@ -68,7 +68,7 @@ struct ScaledMatrix {
 };
 
 template <Element T, Scaling<T> Scale>
-VTR_INLINE ScaledMatrix<T, true, Scale> transpose_of(Scale scale, Matrix<const T> a) {
+VTR_INLINE ScaledMatrix<T, /*Transposes=*/true, Scale> transpose_of(Scale scale, Matrix<const T> a) {
     return {scale, a};
 }
 

@@ -156,16 +156,13 @@ double > {
     return squares.root();
 }
 
-enum class Extreme { largest, smallest };
-
 // In each lane the extreme of `record` and of some of the magnitudes of Count contiguous elements. A NaN
 // among the elements is passed over.
 template <Extreme Wanted, int Count, Element T>
 VTR_INLINE Vec<RealOf<T>> extremes_by_lane(const T* x, RealOf<T> record) {
     using R = RealOf<T>;
     constexpr int lanes = Vec<T>::lanes;
-    const auto better = [](Vec<R> a, Vec<R> b)
-                            VTR_INLINE_LAMBDA { return extreme<Wanted == Extreme::largest>(a, b); };
+    const auto better = [](Vec<R> a, Vec<R> b) VTR_INLINE_LAMBDA { return extreme<Wanted>(a, b); };
 
     std::array<Vec<R>, 4> so_far;
     unroll<4>([&](int s) VTR_INLINE_LAMBDA { so_far[s] = Vec<R>::broadcast(record); });

@@ -21,13 +21,13 @@ public:
         for_each_vector<T, is_complex<T> ? 2 : 1>(n, [&](auto at) VTR_INLINE_LAMBDA {
             Vec<T> sizes = abs_parts(at.load(x));
             if constexpr (is_complex<T>) sizes += swap_parts(sizes);
-            lanes_ = extreme<true>(sizes.template as<Real>(), lanes_);
+            lanes_ = extreme<Extreme::largest>(sizes.template as<Real>(), lanes_);
         });
     }
 
     VTR_INLINE Real value() const {
-        Vec<Real> folded = extreme<true>(shuffle_words<2, 3, 0, 1>(lanes_), lanes_);
-        if constexpr (Vec<Real>::lanes == 4) folded = extreme<true>(swap_parts(folded), folded);
+        Vec<Real> folded = extreme<Extreme::largest>(shuffle_words<2, 3, 0, 1>(lanes_), lanes_);
+        if constexpr (Vec<Real>::lanes == 4) folded = extreme<Extreme::largest>(swap_parts(folded), folded);
         return folded[0];
     }
 
