@@ -46,14 +46,11 @@ void add_vector_operations(Index n) {
         auto a = random_values<T>(3 * n);
         T* const x = a.data();
         const std::vector<T> w = {one<T>, zero<T>};
-        run.against_loop(
-            [&] {
-                plain::rot<3, T>(n, {x, n}, w[0], w.data());
-            },
-            [&] {
-                LAPACK(, rot3)
-                (&n, x, nullptr, x + n, nullptr, x + 2 * n, nullptr, &w[0], &w[0], &w[1]);
-            });
+        run.against_loop([&] { plain::rot<3, T>(n, {x, n}, w[0], w.data()); },
+                         [&] {
+                             LAPACK(, rot3)
+                             (&n, x, nullptr, x + n, nullptr, x + 2 * n, nullptr, &w[0], &w[0], &w[1]);
+                         });
     });
 }
 
@@ -67,9 +64,7 @@ void add_reflector(Index order, Index lines) {
             const T tau = from_real<T>(2.0 / order);
             auto c = random_values<T>(m * n), work = random_values<T>(order + lines);
             run.against_loop(
-                [&] {
-                    plain::larfx<FromLeft, T>(order, lines, v.data(), tau, {c.data(), m}, work.data());
-                },
+                [&] { plain::larfx<FromLeft, T>(order, lines, v.data(), tau, {c.data(), m}, work.data()); },
                 [&] { larfx<T>(side, &m, &n, v.data(), &tau, c.data(), &m, work.data()); });
         });
 }
@@ -96,17 +91,11 @@ template <Element T, bool Upper>
 void add_symmetric_factorizations(Index n) {
     const std::string ending = Upper ? "_u" : "_l";
     add_factorization<T>(
-        "potrf" + ending, n, 2 * n,
-        [=](T* a, Index*) {
-            plain::potrf<Upper, T>(n, {a, n});
-        },
+        "potrf" + ending, n, 2 * n, [=](T* a, Index*) { plain::potrf<Upper, T>(n, {a, n}); },
         [=](T* a, Index* info) { potrf<T>(Upper)(nullptr, &n, a, &n, info); });
     if constexpr (!is_complex<T>) {
         add_factorization<T>(
-            "sytrf" + ending, n, 0,
-            [=](T* a, Index* ipiv) {
-                plain::sytrf<Upper, T>(n, {a, n}, ipiv);
-            },
+            "sytrf" + ending, n, 0, [=](T* a, Index* ipiv) { plain::sytrf<Upper, T>(n, {a, n}, ipiv); },
             [=](T* a, Index* ipiv) { sytrf<T>(Upper)(nullptr, &n, a, &n, ipiv, ipiv + n); });
     }
 }
@@ -114,10 +103,7 @@ void add_symmetric_factorizations(Index n) {
 template <Element T>
 void add_complete_pivoting(Index n) {
     add_factorization<T>(
-        "getc2", n, 0,
-        [=](T* a, Index* ipiv) {
-            plain::getc2<T>(n, {a, n}, ipiv, ipiv + n);
-        },
+        "getc2", n, 0, [=](T* a, Index* ipiv) { plain::getc2<T>(n, {a, n}, ipiv, ipiv + n); },
         [=](T* a, Index* ipiv) {
             Index info;
             LAPACK(, getc2)(&n, a, &n, ipiv, ipiv + n, &info);
@@ -142,25 +128,20 @@ void add_panel_kernels(const char* uplo, Index n, Index nb) {
 
     add(prefix + "mv_nb" + shape, [=](Run& run) {
         auto a = random_values<T>(n * n), x = random_values<T>(n), y = x;
-        run.against_loop(
-            [&] {
-                plain::symv_nb<T>(panel, x[0], {a.data(), n}, x.data(), y.data());
-            },
-            [&] {
-                PANEL(mv_nb)
-                (uplo, &n, &nb, &x[0], a.data(), &n, x.data(), nullptr, &one<T>, y.data(), nullptr);
-            });
+        run.against_loop([&] { plain::symv_nb<T>(panel, x[0], {a.data(), n}, x.data(), y.data()); },
+                         [&] {
+                             PANEL(mv_nb)
+                             (uplo, &n, &nb, &x[0], a.data(), &n, x.data(), nullptr, &one<T>, y.data(),
+                              nullptr);
+                         });
     });
     add(prefix + "r2_nb" + shape, [=](Run& run) {
         auto a = random_values<T>(n * n), x = random_values<T>(n), y = random_values<T>(n);
-        run.against_loop(
-            [&] {
-                plain::syr2_nb<T>(panel, x[0], x.data(), y.data(), {a.data(), n});
-            },
-            [&] {
-                PANEL(r2_nb)
-                (uplo, &n, &nb, &x[0], x.data(), nullptr, y.data(), nullptr, a.data(), &n);
-            });
+        run.against_loop([&] { plain::syr2_nb<T>(panel, x[0], x.data(), y.data(), {a.data(), n}); },
+                         [&] {
+                             PANEL(r2_nb)
+                             (uplo, &n, &nb, &x[0], x.data(), nullptr, y.data(), nullptr, a.data(), &n);
+                         });
     });
     add(prefix + "r2k_nb" + shape, [=](Run& run) {
         const Index k = nb;
@@ -174,10 +155,7 @@ void add_panel_kernels(const char* uplo, Index n, Index nb) {
             run.against(peak<T>(), 2 * k * elements * flops_per_term<T>, call);
         } else {
             run.against_loop(
-                [&] {
-                    plain::syr2k_nb<T>(panel, k, {a.data(), n}, {b.data(), n}, {c.data(), n});
-                },
-                call);
+                [&] { plain::syr2k_nb<T>(panel, k, {a.data(), n}, {b.data(), n}, {c.data(), n}); }, call);
         }
     });
 }

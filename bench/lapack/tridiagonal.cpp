@@ -111,10 +111,7 @@ void two_ended_driver(Run& run, System<T> s) {
 template <RealElement T>
 void pivoting_driver(Run& run, System<T> s) {
     compare_drivers(
-        run, s,
-        [&] {
-            plain::gtsv<T>(s.n, s.nrhs, s.dl.data(), s.d.data(), s.du.data(), {s.b.data(), s.n});
-        },
+        run, s, [&] { plain::gtsv<T>(s.n, s.nrhs, s.dl.data(), s.d.data(), s.du.data(), {s.b.data(), s.n}); },
         [&] {
             REAL_LAPACK(gtsv_small)
             (&s.n, &s.nrhs, s.dl.data(), s.d.data(), s.du.data(), s.b.data(), &s.n, &s.info);

@@ -34,8 +34,8 @@ public:
 
     void run(Index times) {
         for (Index i = 0; i < times; ++i) {
-            Specs::template run_real<fft::Direction::forward, fft::Layout::permuted>(x_.data(), x_.data(),
-                                                                                     spec_, work_.data());
+            Specs::template run_real<fft::Direction::forward, fft::Layout::permuted>(x_.data(), x_.data(), spec_,
+                                                                                work_.data());
         }
     }
 
@@ -161,8 +161,7 @@ template <RealElement R>
 void add_next_right_side(Index nx, Index ny, Index nz, const char* sides) {
     add(case_name<R>(std::string("commit_again/") + sides, {nx, ny, nz}), [=](Run& run) {
         Cartesian<R> problem(nx, ny, nz, sides);
-        run.in_units_of(
-            "a solve", [&] { problem.solve(); }, [&] { problem.commit(VTR_PDE_SKIP_SETUP); });
+        run.in_units_of("a solve", [&] { problem.solve(); }, [&] { problem.commit(VTR_PDE_SKIP_SETUP); });
     });
 }
 
@@ -177,8 +176,7 @@ void add_globe(Index nx, Index ny) {
         };
         globe.call(SOLVER(init_sph_p), &start, &turn, &start, &half_turn, &nx, &ny, &q);
         call(SOLVER(commit_sph_p));
-        run.in_units_of(
-            "its real FFTs", [&] { along_x.run(2 * ny); }, [&] { call(SOLVER(sph_p)); });
+        run.in_units_of("its real FFTs", [&] { along_x.run(2 * ny); }, [&] { call(SOLVER(sph_p)); });
     });
 }
 

@@ -77,9 +77,8 @@ void add_band_cases(Index per_row, const std::string& place, Index bytes) {
     add_csr("dcsr_symmetric", vtr_spblas_dcsr1nsunf__mvout_par);
     add_csr("zcsr_general", vtr_spblas_zcsr1ng__f__mvout_par);
     add("spblas/dcoo_general" + ending, [=](Run& run) { measure_coo(run, {per_row, bytes}); });
-    add("spblas/dcsr_general_8_columns" + ending, [=](Run& run) {
-        measure_csr_block(run, {per_row, bytes}, 8);
-    });
+    add("spblas/dcsr_general_8_columns" + ending,
+        [=](Run& run) { measure_csr_block(run, {per_row, bytes}, 8); });
 }
 
 void add_stencil_case(const std::string& name, Stencil stencil) {

@@ -74,8 +74,9 @@ using Constant = std::integral_constant<decltype(Value), Value>;
 // body(Constant<0>), ..., body(Constant<Count - 1>).
 template <int Count, class Body>
 VTR_INLINE constexpr void unroll(Body&& body) {
-    [&]<int... I>(std::integer_sequence<int, I...>) VTR_INLINE_LAMBDA { (body(Constant<I>{}), ...); }
-    (std::make_integer_sequence<int, Count>{});
+    const auto call_all = [&]<int... I>(std::integer_sequence<int, I...>)
+                              VTR_INLINE_LAMBDA { (body(Constant<I>{}), ...); };
+    call_all(std::make_integer_sequence<int, Count>{});
 }
 
 // {value(Constant<0>), ..., value(Constant<Count - 1>)}

@@ -62,7 +62,8 @@ VTR_FLATTEN VTR_INLINE void for_each_vector(Index n, Body body) {
     Index i = 0;
     if constexpr (Unroll > 1) {
         for (; i + Unroll * lanes <= n; i += Unroll * lanes) {
-            unroll<Unroll>([&](auto u) VTR_INLINE_LAMBDA { body(Cursor<lanes, u % 4 == 0>{i + u * lanes}); });
+            unroll<Unroll>([&](auto u)
+                               VTR_INLINE_LAMBDA { body(Cursor<lanes, (u % 4 == 0)>{i + u * lanes}); });
         }
     }
     for (; i + lanes <= n; i += lanes) body(Cursor<lanes>{i});

@@ -135,7 +135,9 @@ private:
     }
 
     // The same for the groups k to k + block_width - 1, which all use whole rows of x.
-    void compute_block(Index k, Index l, Interval common) const requires UnitSteps {
+    void compute_block(Index k, Index l, Interval common) const
+        requires UnitSteps
+    {
         const Index distance = distance_in_y();
         std::array<BlockRow, group_size> sums;
         const auto add_row = [&](const D* x, const D* y, Index n) VTR_INLINE_LAMBDA {
@@ -179,7 +181,9 @@ private:
     }
 
     // The outputs (k, l) to (k + block_width - 1, l), if their terms go one by one anyway.
-    void compute_side_by_side(Index k, Index l) const requires UnitSteps {
+    void compute_side_by_side(Index k, Index l) const
+        requires UnitSteps
+    {
         BlockRow sums, slab_sums;
         const auto add_row = [&](const D* x, const D* y, Index n) VTR_INLINE_LAMBDA {
             for (Index i = 0; i < n; ++i) slab_sums.add(factor_at<A>(x + i), y + opaque(i));

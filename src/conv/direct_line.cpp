@@ -17,8 +17,8 @@ template <Element D, Element A, Layout L, Order CommonOrder, Order RowOrder>
 class LineKernel {
 public:
     explicit LineKernel(const Problem<D>& problem)
-        : x_(vector_at<L != Layout::strided>(problem.x.first, problem.x.strides[0])),
-          y_(vector_at<L != Layout::strided>(problem.y.first, problem.y.strides[0])),
+        : x_(vector_at<(L != Layout::strided)>(problem.x.first, problem.x.strides[0])),
+          y_(vector_at<(L != Layout::strided)>(problem.y.first, problem.y.strides[0])),
           z_(problem.z.first_row()),
           outputs_(problem.z.lengths[0]),
           axis_(axis_of(problem, 0)),
@@ -56,7 +56,7 @@ private:
         const Index distance = element(y, decimation()) - element(y, 0);
         const auto add = [&](Index i, Vector y_at_i) VTR_INLINE_LAMBDA {
             sums.add(factor_at<A>(element(x, i)),
-                     vector_at<L == Layout::adjacent>(element(y_at_i, 0), distance));
+                     vector_at<(L == Layout::adjacent)>(element(y_at_i, 0), distance));
         };
 
         // Where all terms go this way, a round takes two indices. g++ shares the loads of y between them

@@ -163,8 +163,7 @@ private:
         sum = add_one_by_one(sum, {0, in_lanes.first});
         if (in_lanes.size() > 0) {
             const Row middle{in_lanes.size(), x + in_lanes.first, y + in_lanes.first, origins};
-            sum = ordered_sum<A, LaneRule<O>>(
-                middle.n, [&](auto at) { return middle.terms(at); }, sum);
+            sum = ordered_sum<A, LaneRule<O>>(middle.n, [&](auto at) { return middle.terms(at); }, sum);
         }
         return add_one_by_one(sum, {in_lanes.end, n});
     }

@@ -35,7 +35,7 @@ Status create(Node** handle, const R* precision, const Index* domain, const Inde
     return status;
 }
 
-Status set_on_every_record(Node* head, int32_t Node::*field, Index value) {
+Status set_on_every_record(Node* head, int32_t Node::* field, Index value) {
     for (Node* record = head; record; record = record->next_dimension) record->*field = int32_t(value);
     return VTR_DFT_SUCCESS;
 }
@@ -45,7 +45,7 @@ struct Choices {
     std::initializer_list<Index> unsupported = {};
 };
 
-Status set_choice(Node* head, int32_t Node::*field, Index value, const Choices& choices) {
+Status set_choice(Node* head, int32_t Node::* field, Index value, const Choices& choices) {
     if (is_among(value, choices.accepted)) return set_on_every_record(head, field, value);
     return is_among(value, choices.unsupported) ? VTR_DFT_UNSUPPORTED : VTR_DFT_BAD_VALUE;
 }
@@ -90,7 +90,7 @@ Status set_value(Node* node, Index code, Index value) {
     }
 }
 
-Status compute_in_place(Node** handle, vtr_dft_compute Node::*function, void* data) {
+Status compute_in_place(Node** handle, vtr_dft_compute Node::* function, void* data) {
     if (!handle || !*handle) return VTR_DFT_NO_DESCRIPTOR;
     Node* node = *handle;
     const vtr_dft_compute compute = node->*function;

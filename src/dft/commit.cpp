@@ -7,7 +7,7 @@
 namespace vtr::dft {
 namespace {
 
-template <RealElement R, CoreCommits CoreFunctions::*Commits, CoreFunction CoreCommits::*Function>
+template <RealElement R, CoreCommits CoreFunctions::* Commits, CoreFunction CoreCommits::* Function>
 Status hand_to_core(const Algorithm* self, Node* node) {
     // A program's own commit function may not know of the algorithm that held the node before.
     mark_uncommitted(node);
@@ -22,7 +22,7 @@ template <RealElement R>
 struct Lists {
     using Of = Algorithms<R>;
 
-    template <CoreCommits CoreFunctions::*Commits, CoreFunction CoreCommits::*Function>
+    template <CoreCommits CoreFunctions::* Commits, CoreFunction CoreCommits::* Function>
     static constexpr Algorithm planner{"planner", hand_to_core<R, Commits, Function>};
 
     static constexpr const Algorithm* complex_1d[] = {

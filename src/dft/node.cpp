@@ -62,10 +62,10 @@ OwnedNode allocate_zeroed_node() {
 
 // The fields that the methods for the input and those for the output differ in.
 struct Side {
-    Index Node::*offset;
-    Index vtr_dft_dimension::*stride;
-    Index Node::*distance;
-    Index vtr_dft_level::*level_distance;
+    Index Node::* offset;
+    Index vtr_dft_dimension::* stride;
+    Index Node::* distance;
+    Index vtr_dft_level::* level_distance;
 };
 constexpr Side input{&Node::input_offset, &vtr_dft_dimension::input_stride, &Node::input_distance,
                      &vtr_dft_level::input_distance};

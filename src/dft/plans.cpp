@@ -11,7 +11,7 @@ using fft::Data;
 using fft::Layout;
 
 template <Data D>
-constexpr vtr_dft_specs Node::*spec_field() {
+constexpr vtr_dft_specs Node::* spec_field() {
     switch (D) {
     case Data::complex: return &Node::complex_spec;
     case Data::split: return &Node::split_spec;

@@ -110,7 +110,7 @@ private:
     }
 
     // The sum of terms[j] times the cosine, or the sine, of 2 pi j K / N, for j from 1 to N / 2.
-    template <long double Root::*Part, int K, int N>
+    template <long double Root::* Part, int K, int N>
     VTR_INLINE static V weighted_sum(const V* terms) {
         V total = terms[1] * R(root<K, N>.*Part);
         unroll_from<2, N / 2>([&]<int J>(Constant<J>)

@@ -119,9 +119,8 @@ R OddRealTransform<R>::forward(const R* in, C* pairs, R scale, void* work) const
     const Index m = row_length_;
     C* rows = static_cast<C*>(work);
     void* other_work = static_cast<std::byte*>(work) + rows_bytes();
-    with_column_radix(r, [&]<int Radix>(Constant<Radix>) {
-        columns_forward<Radix, R>(m, in, {twiddles_.get(), m}, rows);
-    });
+    with_column_radix(
+        r, [&]<int Radix>(Constant<Radix>) { columns_forward<Radix, R>(m, in, {twiddles_.get(), m}, rows); });
 
     // The second half of row 0 mirrors its own first half.
     row_transform_.run(rows, rows, Direction::forward, 1, other_work);

@@ -18,7 +18,7 @@ void mix_mirror_images(Index h, const C* from, C* to, const C* twiddles, RealOf<
     for_each_vector<C, 2>(h / 2, [=](auto at) {
         const Vec<C> a = at.load(from);
         const Vec<C> b = conj(at.load(from_end));
-        const Vec<C> twiddled = (a - b) * conj_if<Way == Direction::backward>(at.load(twiddles));
+        const Vec<C> twiddled = (a - b) * conj_if<(Way == Direction::backward)>(at.load(twiddles));
         at.store(to, (b + twiddled) * factor);
         at.store(to_end, conj(a - twiddled) * factor);
     });

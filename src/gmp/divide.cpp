@@ -184,9 +184,8 @@ std::optional<View> write_short_quotient(Limb* scratch, View n, View d, Rounding
 
 Division divide(View n, View d) {
     Division result;
-    with_division(n, d, Rounding::truncated, [&](View quotient, View remainder) {
-        result = {Integer(quotient), Integer(remainder)};
-    });
+    with_division(n, d, Rounding::truncated,
+                  [&](View quotient, View remainder) { result = {Integer(quotient), Integer(remainder)}; });
     return result;
 }
 

@@ -54,9 +54,8 @@ public:
 private:
     // Of nodes i and nx - i. This both splits a row and joins its parts.
     void form_sums_and_differences(R* row) const {
-        for_each_mirrored_pair(nx_ - 1, row + 1, [](auto, Vec<R> a, Vec<R> b) {
-            return VecPair<R>{a + b, a - b};
-        });
+        for_each_mirrored_pair(nx_ - 1, row + 1,
+                               [](auto, Vec<R> a, Vec<R> b) { return VecPair<R>{a + b, a - b}; });
     }
 
     // Both kernels are their own inverses. The odd part lies reversed, which only turns the signs of some

@@ -35,7 +35,7 @@ struct Strip {
     template <class Body>
     static void for_each_register(Body body) {
         constexpr int whole = Count / lanes, rest = Count % lanes;
-        unroll<whole>([&](auto r) { body(r, Cursor<lanes, r % 4 == 0>{r * lanes}); });
+        unroll<whole>([&](auto r) { body(r, Cursor<lanes, (r % 4 == 0)>{r * lanes}); });
         if constexpr (rest >= 2) body(whole, Cursor<2>{whole * lanes});
         if constexpr (rest % 2 == 1) body(registers - 1, Cursor<1>{Count - 1});
     }

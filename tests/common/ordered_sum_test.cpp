@@ -15,8 +15,7 @@ void expect_order(auto fold) {
     Random random;
     for (Index n = 0; n < 40; ++n) {
         for (const auto& [inc, gap] : {std::pair{1, 0}, {1, 3}, {-3, 0}}) {
-            const TestVector<T> x(
-                n, inc, [&](Index) { return random.value<T>(); }, gap);
+            const TestVector<T> x(n, inc, [&](Index) { return random.value<T>(); }, gap);
             const T start = random.value<T>();
 
             std::array<T, Rule::lanes> lanes = {start};
@@ -26,8 +25,7 @@ void expect_order(auto fold) {
             for (Index i = in_lanes; i < n; ++i) expected += x[i] * x[i];
 
             const auto sum_of_squares = [&](auto v) {
-                return ordered_sum<T, Rule>(
-                    n, [=](auto at) { return at.load(v) * at.load(v); }, start);
+                return ordered_sum<T, Rule>(n, [=](auto at) { return at.load(v) * at.load(v); }, start);
             };
             const T actual = inc == 1 ? sum_of_squares(x.data()) : sum_of_squares(strided(x.data(), n, inc));
             ASSERT_TRUE(is_identical(actual, expected))

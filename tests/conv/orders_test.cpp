@@ -79,8 +79,7 @@ private:
         Numbers strides = input->strides;
         if (strides.size() > 1) strides[0] = 1;
         if (strides == dense_strides(input->shape)) return;
-        input = &copy.emplace(
-            dense(input->shape), [&](const Numbers& i) { return (*input)[i]; }, 0);
+        input = &copy.emplace(dense(input->shape), [&](const Numbers& i) { return (*input)[i]; }, 0);
     }
 
     Index position(int d, Index k) const { return c_.start[d] + k * c_.decimation[d]; }

@@ -45,9 +45,7 @@ void check_length(Index n, Random& random) {
     const Fourier fourier(n, -1);
     const TestVector<C> x(
         n, 1, [&](Index) { return random.value<C>(); }, n % 7),
-        y(
-            n, 1, [](Index) { return poison<C>; }, n % 3),
-        in_place = x;
+        y(n, 1, [](Index) { return poison<C>; }, n % 3), in_place = x;
 
     const Prepared<R, Data::complex> complex(n);
     complex.template run_complex<forward>(x.data(), y.data(), complex.spec, complex.work.get());
@@ -298,9 +296,7 @@ TYPED_TEST(Fft, SmallCodeletTable) {
             table[row][n - 1](x.data(), y.data());
             EXPECT_TRUE(Fourier(n, 2 * row - 1)
                             .matches<C>([&](Index j) { return Wide(x[2 * j], x[2 * j + 1]); },
-                                        [&](Index k) {
-                                            return C{y[2 * k], y[2 * k + 1]};
-                                        }));
+                                        [&](Index k) { return C{y[2 * k], y[2 * k + 1]}; }));
         }
         table[2][n - 1](x.data(), y.data());
         EXPECT_TRUE(Fourier(n, -1).matches<C>([&](Index j) { return widen(x[j]); },

@@ -117,8 +117,7 @@ inline void call(void* function, std::vector<const void*> arguments) {
     [&]<size_t... K>(std::index_sequence<K...>) {
         reinterpret_cast<void (*)(std::tuple_element_t<K, std::array<const void*, most>>...)>(function)(
             arguments[K]...);
-    }
-    (std::make_index_sequence<most>{});
+    }(std::make_index_sequence<most>{});
 }
 
 template <class U>
@@ -131,7 +130,7 @@ GuardedArray<U> guarded(const std::vector<U>& values, size_t gap = 0) {
 // How the sparse solves divide.
 template <Element T>
 T divided(T x, T d) {
-    return quotient < std::same_as<T, Complex<double>> ? Division::by_reciprocal : Division::twice > (x, d);
+    return quotient<std::same_as<T, Complex<double>> ? Division::by_reciprocal : Division::twice>(x, d);
 }
 
 }  // namespace vtr::test

@@ -17,8 +17,8 @@ template <Element T>
 constexpr auto imatcopy = pick<T>(vtr_trans_vtr_simatcopy, vtr_trans_vtr_dimatcopy, vtr_trans_vtr_cimatcopy,
                                   vtr_trans_vtr_zimatcopy);
 template <Element T>
-constexpr auto omatadd = pick<T>(vtr_trans_vtr_somatadd, vtr_trans_vtr_domatadd, vtr_trans_vtr_comatadd,
-                                 vtr_trans_vtr_zomatadd);
+constexpr auto omatadd =
+    pick<T>(vtr_trans_vtr_somatadd, vtr_trans_vtr_domatadd, vtr_trans_vtr_comatadd, vtr_trans_vtr_zomatadd);
 
 // A factor as these routines take it.
 template <Element T>

@@ -10,20 +10,20 @@ namespace vtr {
 
 // The exported routines by element type.
 template <Element T>
-constexpr auto gemv_x = pick<T>(vtr_xblas_blas_sgemv_x, vtr_xblas_blas_dgemv_x, vtr_xblas_blas_cgemv_x,
-                                vtr_xblas_blas_zgemv_x);
+constexpr auto gemv_x =
+    pick<T>(vtr_xblas_blas_sgemv_x, vtr_xblas_blas_dgemv_x, vtr_xblas_blas_cgemv_x, vtr_xblas_blas_zgemv_x);
 template <Element T>
 constexpr auto gemv2_x = pick<T>(vtr_xblas_blas_sgemv2_x, vtr_xblas_blas_dgemv2_x, vtr_xblas_blas_cgemv2_x,
                                  vtr_xblas_blas_zgemv2_x);
 template <Element T>
-constexpr auto gbmv_x = pick<T>(vtr_xblas_blas_sgbmv_x, vtr_xblas_blas_dgbmv_x, vtr_xblas_blas_cgbmv_x,
-                                vtr_xblas_blas_zgbmv_x);
+constexpr auto gbmv_x =
+    pick<T>(vtr_xblas_blas_sgbmv_x, vtr_xblas_blas_dgbmv_x, vtr_xblas_blas_cgbmv_x, vtr_xblas_blas_zgbmv_x);
 template <Element T>
 constexpr auto gbmv2_x = pick<T>(vtr_xblas_blas_sgbmv2_x, vtr_xblas_blas_dgbmv2_x, vtr_xblas_blas_cgbmv2_x,
                                  vtr_xblas_blas_zgbmv2_x);
 template <Element T>
-constexpr auto symv_x = pick<T>(vtr_xblas_blas_ssymv_x, vtr_xblas_blas_dsymv_x, vtr_xblas_blas_csymv_x,
-                                vtr_xblas_blas_zsymv_x);
+constexpr auto symv_x =
+    pick<T>(vtr_xblas_blas_ssymv_x, vtr_xblas_blas_dsymv_x, vtr_xblas_blas_csymv_x, vtr_xblas_blas_zsymv_x);
 template <Element T>
 constexpr auto symv2_x = pick<T>(vtr_xblas_blas_ssymv2_x, vtr_xblas_blas_dsymv2_x, vtr_xblas_blas_csymv2_x,
                                  vtr_xblas_blas_zsymv2_x);

@@ -34,9 +34,8 @@ const Suite suite([] {
     add_norm<double>("dnrm2", vtr_blas_dnrm2, 2000);
     add_norm<Complex<double>>("dznrm2", vtr_blas_dznrm2, 2000);
     for_each_type([]<class T>(T) {
-        add_case<T>(letter<T> + "axpy", update_bandwidth, 2, [](const Index* n, T* x, T* y) {
-            BLAS(x, axpy)(n, x, x, &unit, y, &unit);
-        });
+        add_case<T>(letter<T> + "axpy", update_bandwidth, 2,
+                    [](const Index* n, T* x, T* y) { BLAS(x, axpy)(n, x, x, &unit, y, &unit); });
         add_case<T>(letter<T> + "dot", read_bandwidth, 2, [](const Index* n, T* x, T* y) {
             if constexpr (is_complex<T>) {
                 T sum;
@@ -45,9 +44,8 @@ const Suite suite([] {
                 pick<T>(vtr_blas_xsdot, vtr_blas_xddot)(n, x, &unit, y, &unit);
             }
         });
-        add_case<T>("i" + letter<T> + "amax", read_bandwidth, 1, [](const Index* n, T* x, T*) {
-            BLAS(i, amax)(n, x, &unit);
-        });
+        add_case<T>("i" + letter<T> + "amax", read_bandwidth, 1,
+                    [](const Index* n, T* x, T*) { BLAS(i, amax)(n, x, &unit); });
     });
 });
 

@@ -46,7 +46,9 @@ struct Strip {
 
     // The places of the panel beyond its rows may never have been written, and could raise exceptions.
     template <int Vectors>
-    VTR_INLINE auto last_tile(Index rows, const T* a) const requires RealElement<T> {
+    VTR_INLINE auto last_tile(Index rows, const T* a) const
+        requires RealElement<T>
+    {
         const auto steps_of_a = [&, all = steps_of_panel(a)](Index l, int v) VTR_INLINE_LAMBDA {
             return v == 1 && !Shuffled ? first_lanes(all(l, v), rows - lanes) : all(l, v);
         };
@@ -55,7 +57,9 @@ struct Strip {
 
     // Complex rows that fill no tile take each term's four products in turn.
     template <int Vectors>
-    VTR_INLINE auto last_tile(Index, const T* a) const requires ComplexElement<T> {
+    VTR_INLINE auto last_tile(Index, const T* a) const
+        requires ComplexElement<T>
+    {
         auto sums = zero_tile<T, Vectors, Columns>();
         for (Index l = 0; l < k; ++l) {
             unroll<Vectors * Columns>([&](int s) VTR_INLINE_LAMBDA {

@@ -86,8 +86,9 @@ RealOf<C> asum(Index n, Strided<const C> x) {
 
 // The Euclidean norm. The squares of floats neither overflow nor underflow in double precision.
 template <Element T>
-    float nrm2(Index n, Strided<const T> x) requires std::same_as < RealOf<T>,
-float > {
+float nrm2(Index n, Strided<const T> x)
+    requires std::same_as<RealOf<T>, float>
+{
     const auto sum_of_squares = [n]<class X>(X u) -> double {
         const auto squares = [](auto v) { return to_double(v) * to_double(v); };
         if constexpr (is_contiguous<X>) {
@@ -141,8 +142,9 @@ private:
 
 // Doubles are taken in the order of their addresses, whatever the sign of the step.
 template <Element T>
-    double nrm2(Index n, Strided<const T> x) requires std::same_as < RealOf<T>,
-double > {
+double nrm2(Index n, Strided<const T> x)
+    requires std::same_as<RealOf<T>, double>
+{
     if (x.step < 0 && n > 0) x = {x.at(n - 1), -x.step};
     ScaledSquares squares;
     for_each_vector<T, 1>(n, [&]<int Count>(Cursor<Count> at) {

@@ -90,9 +90,8 @@ void apply_modified_rotation(Index n, Strided<R> x, Strided<R> y, const R* param
         const R h12 = h[modified::h12];
         const R h21 = h[modified::h21];
         const R h22 = h[modified::h22];
-        map_pairs(n, x, y, [=](Vec<R> u, Vec<R> v) {
-            return std::pair{h11 * u + h12 * v, h21 * u + h22 * v};
-        });
+        map_pairs(n, x, y,
+                  [=](Vec<R> u, Vec<R> v) { return std::pair{h11 * u + h12 * v, h21 * u + h22 * v}; });
     }
 }
 

@@ -106,9 +106,8 @@ struct Panel {
 template <Element T, class Body>
 VTR_INLINE void for_each_panel(const Triangle<T>& a, From from, Index width, Body body) {
     const Walk walk{{0, a.n}, from};
-    for_each_block(a.n, width, [&](Index start, Index count) {
-        body(Panel<T>{a, walk.part(start, count).columns});
-    });
+    for_each_block(a.n, width,
+                   [&](Index start, Index count) { body(Panel<T>{a, walk.part(start, count).columns}); });
 }
 
 // Complex bands of a middle size go one column at a time through the dot product and the update of level 1,

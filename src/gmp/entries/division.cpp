@@ -37,9 +37,8 @@ void assign_division(vtr_mpz* q, vtr_mpz* r, const vtr_mpz* n, View d, Rounding 
     if (d.size() == 1) {
         assign_division_by_limb(q, r, n, View(d[0]).with_sign(d.negative()), rounding);
     } else if (r) {
-        with_division(n, d, rounding, [&](View quotient, View remainder) {
-            deliver({{q, quotient}, {r, remainder}});
-        });
+        with_division(n, d, rounding,
+                      [&](View quotient, View remainder) { deliver({{q, quotient}, {r, remainder}}); });
     } else {
         with_quotient(n, d, rounding, [&](View quotient) { deliver(q, quotient); });
     }

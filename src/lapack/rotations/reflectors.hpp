@@ -49,9 +49,9 @@ VTR_FLATTEN void reflect_one_line(Index length, T v, T tau, Matrix<T> c) {
 template <Side S, int Order, Element T>
 VTR_FLATTEN void reflect_lines(Index length, const T* v, T tau, Matrix<T> c) {
     const auto weights =
-        values_of<Order>([&](int i) { return Multiplier<T>(conj_if<S == Side::left>(load(v + i))); });
-    const auto multiples =
-        values_of<Order>([&](int i) { return Multiplier<T>(tau * conj_if<S == Side::right>(load(v + i))); });
+        values_of<Order>([&](int i) { return Multiplier<T>(conj_if<(S == Side::left)>(load(v + i))); });
+    const auto multiples = values_of<Order>(
+        [&](int i) { return Multiplier<T>(tau * conj_if<(S == Side::right)>(load(v + i))); });
 
     for_each_vector<T, 1>(length, [&](auto at) VTR_INLINE_LAMBDA {
         const auto old = values_of<Order>([&](int i) { return at.load(line_of<S>(c, i)); });

@@ -163,9 +163,8 @@ void dia_solve(const DiaCall<T, I>& call) {
         solve_triangular(call, m, dense);
         return;
     }
-    for_each_main_diagonal(call, [&](const T* divisors) {
-        divide({0, m}, divisors, call.kind.conjugated, dense);
-    });
+    for_each_main_diagonal(call,
+                           [&](const T* divisors) { divide({0, m}, divisors, call.kind.conjugated, dense); });
 }
 
 #define INSTANTIATE(start, p, T, I) template void dia_solve(const DiaCall<T, I>&);

@@ -54,7 +54,7 @@ void check_product(auto routine) {
         });
     });
 
-    for (Index ProductCase<T, A>::*size : {&ProductCase<T, A>::m, &ProductCase<T, A>::n}) {
+    for (Index ProductCase<T, A>::* size : {&ProductCase<T, A>::m, &ProductCase<T, A>::n}) {
         for (const Index value : {0, -1}) {
             ProductCase<T, A> product("NN", {9, 9, 9}, one<T>, zero<T>);
             product.*size = value;

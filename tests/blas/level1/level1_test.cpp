@@ -156,10 +156,8 @@ TEST(Level1Sums, KeepTheirOrderAtAnyAddress) {
     Random random;
     const Index n = 103, inc = 1;
     for (const size_t gap : {0, 4, 8, 9}) {
-        const TestVector<double> x(
-            n, 1, [&](Index) { return random.value<double>(); }, gap);
-        const TestVector<float> y(
-            n, 1, [&](Index) { return random.value<float>(); }, gap);
+        const TestVector<double> x(n, 1, [&](Index) { return random.value<double>(); }, gap);
+        const TestVector<float> y(n, 1, [&](Index) { return random.value<float>(); }, gap);
         double d[4] = {}, a[8] = {};
         float s[8] = {};
         for (Index i = 0; i < n; ++i) {

@@ -111,8 +111,8 @@ TYPED_TEST(Level2, TwoProductsInOnePass) {
             pick<T>(vtr_blas_sgem2vu, vtr_blas_dgem2vu, vtr_blas_cgem2vc, vtr_blas_zgem2vc)(
                 &m, &c.n, &alpha, a.data(), &a.ld, V(x1), V(x2), &beta, V(y1), V(y2));
             ASSERT_TRUE(is_product(y1, alpha, a, x1, beta, old1));
-            ASSERT_TRUE(is_product(
-                y2, alpha, [&](Index i, Index j) { return a('C', i, j); }, x2, beta, old2));
+            ASSERT_TRUE(
+                is_product(y2, alpha, [&](Index i, Index j) { return a('C', i, j); }, x2, beta, old2));
         }
     });
 }
@@ -168,20 +168,16 @@ TYPED_TEST(Level2, Updates) {
         };
         const auto old = self_adjoint<T>(c, storage, uplo, k);
         if (storage == Storage::packed) {
-            ASSERT_TRUE(adds(old, rank_1, [&](auto& a) {
-                COMPACT(pr)(&uplo, &c.n, &real_alpha, V(x), a.data());
-            }));
-            ASSERT_TRUE(adds(old, rank_2, [&](auto& a) {
-                COMPACT(pr2)(&uplo, &c.n, &alpha, V(x), V(y), a.data());
-            }));
+            ASSERT_TRUE(
+                adds(old, rank_1, [&](auto& a) { COMPACT(pr)(&uplo, &c.n, &real_alpha, V(x), a.data()); }));
+            ASSERT_TRUE(
+                adds(old, rank_2, [&](auto& a) { COMPACT(pr2)(&uplo, &c.n, &alpha, V(x), V(y), a.data()); }));
             return;
         }
-        ASSERT_TRUE(adds(old, rank_1, [&](auto& a) {
-            DENSE(r)(&uplo, &c.n, &real_alpha, V(x), a.data(), &a.ld);
-        }));
-        ASSERT_TRUE(adds(old, rank_2, [&](auto& a) {
-            DENSE(r2)(&uplo, &c.n, &alpha, V(x), V(y), a.data(), &a.ld);
-        }));
+        ASSERT_TRUE(
+            adds(old, rank_1, [&](auto& a) { DENSE(r)(&uplo, &c.n, &real_alpha, V(x), a.data(), &a.ld); }));
+        ASSERT_TRUE(
+            adds(old, rank_2, [&](auto& a) { DENSE(r2)(&uplo, &c.n, &alpha, V(x), V(y), a.data(), &a.ld); }));
 
         const auto u = c.vector<T>(9, c.incx);
         const Stored<T> general(storage, u.n, c.n, u.n, c.n, c.values<T>());

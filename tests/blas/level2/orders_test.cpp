@@ -218,8 +218,7 @@ template <Element T>
 T plain_product(const Problem<T>& p, Index i) {
     const Index away = p.upper ? 1 : -1,
                 last = p.upper ? std::min(p.n - 1, i + p.k) : std::max<Index>(0, i - p.k);
-    auto terms = run(
-        i + away, last, [&](Index j) { return p.stored(i, j) * p.x[j]; }, away);
+    auto terms = run(i + away, last, [&](Index j) { return p.stored(i, j) * p.x[j]; }, away);
     const T own = with_diagonal(p, i, p.x[i], false);
     const Index in_group = p.upper ? 3 - i % 4 : i % 4;
 
@@ -277,8 +276,7 @@ template <Element T>
 T plain_solution(const Problem<T>& p, const TestVector<T>& x, Index i) {
     const Index toward = p.upper ? -1 : 1,
                 first = p.upper ? std::min(p.n - 1, i + p.k) : std::max<Index>(0, i - p.k);
-    auto terms = run(
-        first, i - toward, [&](Index j) { return -(p.stored(i, j) * x[j]); }, toward);
+    auto terms = run(first, i - toward, [&](Index j) { return -(p.stored(i, j) * x[j]); }, toward);
     const bool z = p.precision == 'z', dense = p.a.storage == Storage::dense,
                packed = p.a.storage == Storage::packed;
     if ((z && dense) || (packed && (!z || p.contiguous()))) {

@@ -23,8 +23,7 @@ Node node_with_scales() {
 
 template <Element T>
 TestVector<T> transformed(LineCompute kernel, const TestVector<T>& x, const Node& node, size_t gap = 0) {
-    const TestVector<T> y(
-        x.n, 1, [](Index) { return poison<T>; }, gap);
+    const TestVector<T> y(x.n, 1, [](Index) { return poison<T>; }, gap);
     EXPECT_EQ(kernel(x.data(), y.data(), &node, nullptr), VTR_DFT_SUCCESS);
     return y;
 }
@@ -67,9 +66,7 @@ TEST(DirectKernels, HaveTheirExactProperties) {
         const Z v = random.value<Z>();
         const TestVector<Z> x(n, 1, [&](Index) { return random.value<Z>(); });
         const auto flat = result(0, [&](Index j) { return j == 0 ? v : zero<Z>; }),
-                   of_reals = result(0, [&](Index j) {
-                       return Z{x[j].re, 0};
-                   });
+                   of_reals = result(0, [&](Index j) { return Z{x[j].re, 0}; });
         const auto there = result(0, [&](Index j) { return x[j]; }),
                    back = result(1, [&](Index j) { return x[j]; });
         EXPECT_EQ(result(0, [](Index) { return one<Z>; })[0], number<Z>(n * scales[0]));
