@@ -34,7 +34,7 @@ public:
 
     void run(Index times) {
         for (Index i = 0; i < times; ++i) {
-            Specs::template run_real<fft::Direction::forward, fft::Layout::permuted>(x_.data(), x_.data(), spec_,
+            Specs::template run_real<Direction::forward, fft::Layout::permuted>(x_.data(), x_.data(), spec_,
                                                                                 work_.data());
         }
     }

@@ -33,6 +33,10 @@ namespace vtr {
 
 using Index = vtr_int;
 
+// From the first element to the last, or back. A forward Fourier transform is the one with exp(-2 pi i j k /
+// n).
+enum class Direction : bool { forward, backward };
+
 // For value >= 0 and step > 0.
 constexpr Index round_down(Index value, Index step) { return value / step * step; }
 constexpr Index round_up(Index value, Index step) { return round_down(value + step - 1, step); }

@@ -37,8 +37,6 @@ struct Grid {
     Index points() const { return Array<A>::dense(nullptr, rank, lengths).count(); }
 };
 
-enum class Direction { forward, backward };
-
 // The transforms of one grid, with the descriptor that they need.
 template <Element A>
 class GridTransform {

@@ -66,7 +66,7 @@ public:
     const A* convolve(Strided<const D> signal, Index count) {
         transform_forward(signal, count, section_);
         multiply_spectra();
-        transform<fft::Direction::backward>(section_, section_);
+        transform<Direction::backward>(section_, section_);
         return section_;
     }
 
@@ -76,7 +76,7 @@ private:
     Index room_for_a_line() const { return round_up(length_, 16); }
 
     // With its spec and its work area a transform cannot fail.
-    template <fft::Direction Way>
+    template <Direction Way>
     void transform(const A* in, A* out) const {
         if constexpr (is_complex<A>) {
             Specs::template run_complex<Way>(in, out, spec_, work_);
@@ -90,13 +90,13 @@ private:
     void transform_forward(Strided<const D> input, Index count, A* spectrum) const {
         if constexpr (std::same_as<D, A>) {
             if (input.step == 1 && count == length_) {
-                transform<fft::Direction::forward>(input.first, spectrum);
+                transform<Direction::forward>(input.first, spectrum);
                 return;
             }
         }
         copy_row(count, input, Strided<A>{spectrum, 1});
         std::memset(spectrum + count, 0, (length_ - count) * sizeof(A));
-        transform<fft::Direction::forward>(spectrum, spectrum);
+        transform<Direction::forward>(spectrum, spectrum);
     }
 
     // The spectrum of reals begins with its real values, one for an odd length and two for an even one.

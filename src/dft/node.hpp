@@ -15,7 +15,6 @@ namespace vtr::dft {
 using Node = vtr_dft_node;
 using Status = vtr_dft_status;
 using LineCompute = vtr_dft_line;
-using fft::Direction;
 
 inline constexpr int32_t node_signature = 0x544644;  // "DFT"
 inline constexpr int32_t default_config_word_4 = 53;

@@ -7,9 +7,6 @@
 
 namespace vtr::fft {
 
-// Forward is the transform with exp(-2 pi i j k / n).
-enum class Direction : bool { forward, backward };
-
 // A view of complex numbers at any address: interleaved in one array, or split into an array of real parts
 // and one of imaginary parts. A view of `const R` only reads.
 template <class R>

@@ -43,8 +43,6 @@ struct Field {
 
 constexpr Field fields[] = {{0x3fffff3000000001, 5}, {0x3fffffa000000001, 3}, {0x3fffffb400000001, 17}};
 
-enum class Direction { forward, backward };
-
 // A polynomial modulo t^n - w^2 splits into its residues modulo t^(n/2) - w and t^(n/2) + w, and so on down
 // to single values. For n = 4, where j^2 = -1:
 //

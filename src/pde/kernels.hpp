@@ -15,8 +15,6 @@ enum class TrigType {
     doubly_staggered_sine = VTR_TRIG_DOUBLY_STAGGERED_SINE
 };
 
-enum class Direction { forward, backward };
-
 constexpr bool is_doubly_staggered(TrigType type) {
     return type == TrigType::doubly_staggered_cosine || type == TrigType::doubly_staggered_sine;
 }

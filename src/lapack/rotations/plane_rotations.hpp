@@ -13,8 +13,6 @@ enum class Plane {
     bottom,    // k and m - 1
 };
 
-enum class Direction { forward, backward };
-
 // Each rotation shares one row with the next. That row is carried in registers, so a rotation loads one row
 // and stores one.
 template <Plane P, Direction D, Element T, int Width>

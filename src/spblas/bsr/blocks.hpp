@@ -111,8 +111,6 @@ inline Interval beside_diagonal(Uplo uplo, Index r, Index order) {
     return uplo == Uplo::lower ? Interval{0, r} : Interval{r + 1, order};
 }
 
-enum class Direction { forward, backward };
-
 // body(some block rows) until all rows of the call are done, taking them from one end. With several dense
 // columns they are so few that their blocks stay in the cache while all columns pass over them.
 template <Element T, class I, class Body>
