@@ -469,21 +469,28 @@ VTR_INLINE void deduct(Vec<T>& sum, Vec<T> term) {
 }
 
 // sum += a b, real by real, as exactly two instructions that the compiler can neither separate nor
-// spill around. `a` is consumed; b may stay in memory.
+// spill around. `a` is consumed.
 template <Element T>
-VTR_INLINE void multiply_add(Vec<T>& sum, Vec<T> a, const Vec<T>& b) {
-#ifdef __clang__
-    // clang would store b to memory for the statement below even where it has it in a register.
-    accumulate(sum, multiply_parts(a, b));
-#else
+VTR_INLINE void multiply_add(Vec<T>& sum, Vec<T> a, Vec<T> b) {
     auto total = sum.parts;  // an operand that is part of an array would pin the array to memory
     if constexpr (sizeof(RealOf<T>) == 4) {
-        asm("mulps %2, %1\n\taddps %1, %0" : "+x"(total), "+x"(a.parts) : "xm"(b.parts));
+        asm("mulps %2, %1\n\taddps %1, %0" : "+x"(total), "+x"(a.parts) : "x"(b.parts));
     } else {
-        asm("mulpd %2, %1\n\taddpd %1, %0" : "+x"(total), "+x"(a.parts) : "xm"(b.parts));
+        asm("mulpd %2, %1\n\taddpd %1, %0" : "+x"(total), "+x"(a.parts) : "x"(b.parts));
     }
     sum.parts = total;
-#endif
+}
+
+// The same for a b that is read from memory. Compilers that may choose load it into a register first.
+template <Element T>
+VTR_INLINE void multiply_add_from_memory(Vec<T>& sum, Vec<T> a, const Vec<T>& b) {
+    auto total = sum.parts;
+    if constexpr (sizeof(RealOf<T>) == 4) {
+        asm("mulps %2, %1\n\taddps %1, %0" : "+x"(total), "+x"(a.parts) : "m"(b.parts));
+    } else {
+        asm("mulpd %2, %1\n\taddpd %1, %0" : "+x"(total), "+x"(a.parts) : "m"(b.parts));
+    }
+    sum.parts = total;
 }
 
 }  // namespace vtr

@@ -41,7 +41,8 @@ VTR_INLINE Tile<R, Vectors, Columns> multiply_tile(Index k, A a, B b) {
                 const Vec<R> column = in_register(b(l, j));
                 unroll<Vectors>([&](int v) VTR_INLINE_LAMBDA { multiply_add(sums[j][v], column, rows[v]); });
             } else {
-                unroll<Vectors>([&](int v) VTR_INLINE_LAMBDA { multiply_add(sums[j][v], rows[v], b(l, j)); });
+                unroll<Vectors>(
+                    [&](int v) VTR_INLINE_LAMBDA { multiply_add_from_memory(sums[j][v], rows[v], b(l, j)); });
             }
         });
     };
