@@ -2,8 +2,11 @@
  *
  * All memory comes from malloc, or from libumalloc.so when that library can be loaded and its four
  * variables u_malloc_dll, u_calloc_dll, u_realloc_dll and u_free_dll all point to a function.
- * A size of 0 and a request that cannot be met give null. An alignment that is no power of two
- * counts as 64. */
+ * A size of 0 and a request that cannot be met give null. An alignment from 8 on that is no power of
+ * two counts as 64; one below 8 promises no more than malloc does.
+ *
+ * A program that forks should call vtr_serv_allocate once before it starts threads, and must not fork
+ * while another thread is in vtr_serv_freebuffers. */
 #ifndef VTR_SERVICE_H
 #define VTR_SERVICE_H
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 #include <new>
 
 #include "service/pool.hpp"
@@ -83,21 +84,32 @@ bool arrange_to_give_up_claim_at_exit() {
     return has_key && pthread_setspecific(key, &claim) == 0;
 }
 
-Entry* add_entry() {
-    void* room = registered < most_threads ? serv_load_allocator_hooks().malloc(sizeof(Pool)) : nullptr;
-    if (!room) return nullptr;
-    table[registered].pool = new (room) Pool;
+struct FreePool {
+    void operator()(Pool* pool) const { serv_load_allocator_hooks().free(pool); }
+};
+using OwnedPool = std::unique_ptr<Pool, FreePool>;
+
+OwnedPool make_pool() {
+    void* room = serv_load_allocator_hooks().malloc(sizeof(Pool));
+    return OwnedPool(room ? new (room) Pool : nullptr);
+}
+
+Entry* add_entry(OwnedPool& pool) {
+    if (!pool || registered == most_threads) return nullptr;
+    table[registered].pool = pool.release();
     return &table[registered++];
 }
 
 // Null when the table is full or memory is short; the thread tries again at its next request.
 [[gnu::noinline]] Pool* claim_pool() {
-    serv_load_allocator_hooks();  // before the lock: loading a library runs code that we do not know
     if (!arrange_to_give_up_claim_at_exit()) return nullptr;
 
+    // Before the lock, though a thread that takes over a pool has no use for a new one: loading the allocator
+    // runs code that we do not know, and a fork may take the allocator's own lock before this one.
+    OwnedPool new_pool = make_pool();
     const Locked locked;
     const auto orphan = std::ranges::find(entries(), false, &Entry::owned);
-    Entry* entry = orphan != entries().end() ? &*orphan : add_entry();
+    Entry* entry = orphan != entries().end() ? &*orphan : add_entry(new_pool);
     if (!entry) return nullptr;
     entry->owned = true;
     claim = {entry, generation};

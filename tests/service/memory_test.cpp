@@ -159,6 +159,21 @@ TEST_F(Memory, AForkWaitsForTheLockSoThatTheChildCanTakeIt) {
     EXPECT_EQ(status, 0);
 }
 
+// A fork takes the lock of an allocator that is safe across forks, and may do so before it takes ours. So no
+// thread may take them in the other order.
+TEST_F(Memory, NoLockIsHeldWhileTheAllocatorRuns) {
+    const auto exit_after_first_request = [] {
+        alarm(10);  // ends a process that hangs
+        test_allocator.during_request = [] {
+            vtr_serv_lock();
+            vtr_serv_unlock();
+        };
+        vtr_serv_deallocate(vtr_serv_allocate(100, 4));
+        std::exit(test_allocator.requests);
+    };
+    EXPECT_EXIT(exit_after_first_request(), testing::ExitedWithCode(2), "");
+}
+
 // Each case needs a process in which nothing has asked for memory yet.
 TEST_F(Memory, TheCacheCanBeTurnedOffBeforeItsFirstUseOnly) {
     const auto exit_with_whether_off = [](auto prepare) {

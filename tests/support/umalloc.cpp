@@ -9,6 +9,7 @@ namespace {
 
 bool grant_request() {
     ++test_allocator.requests;
+    if (const auto action = test_allocator.during_request.load()) action();
     return test_allocator.allowed-- > 0;
 }
 

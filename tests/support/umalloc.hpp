@@ -13,7 +13,8 @@ struct AllocatorState {
 
     std::atomic<int64_t> requests = 0;  // calls of malloc and realloc, the refused ones too
     std::atomic<int64_t> live_blocks = 0;
-    std::atomic<int64_t> allowed = unlimited;  // requests that may still succeed
+    std::atomic<int64_t> allowed = unlimited;          // requests that may still succeed
+    std::atomic<void (*)()> during_request = nullptr;  // called by each request
 };
 
 }  // namespace vtr::test
