@@ -62,7 +62,12 @@ public:
         : permutation_(permutation),
           data_(data),
           filled_(permutation.result.end()),
-          unfilled_count_(permutation.result.rows * permutation.result.columns) {}
+          unfilled_count_(permutation.result.rows * permutation.result.columns) {
+        // Without padding the last run stays where it is. Left uncounted, it would keep the search for cycles
+        // going to the end.
+        const Index last = permutation.result.end() - 1;
+        if (permutation.origin(last) == last) --unfilled_count_;
+    }
 
     void move_all() {
         const Shape source = permutation_.source, result = permutation_.result;

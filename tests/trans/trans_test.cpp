@@ -142,10 +142,11 @@ TYPED_TEST(Trans, TransposesRectanglesInPlaceWithOneLeadingDimension) {
     }
 }
 
-// With common divisors from 1 to more than is moved at once, and with more places than can be marked.
+// With common divisors from 1 to more than is moved at once, and with more places than can be marked; for
+// 436 x 407 a whole cycle lies beyond those.
 TYPED_TEST(Trans, TransposesLargeRectanglesInPlace) {
     for (const auto& [rows, cols] :
-         {std::pair<Index, Index>{511, 450}, {602, 610}, {64, 1024}, {303, 202}, {520, 1040}}) {
+         {std::pair<Index, Index>{511, 450}, {436, 407}, {602, 610}, {64, 1024}, {303, 202}, {520, 1040}}) {
         check_in_place<TypeParam>('C', {'R', rows, cols}, 0);
     }
     check_in_place<TypeParam>('T', {'R', 511, 450, 2}, 0);
