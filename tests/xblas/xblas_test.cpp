@@ -265,7 +265,7 @@ TYPED_TEST(Xblas, ExtraPrecisionFindsTheResidual) {
             const Wide y = widen(problem.y[i]);
             residuals.emplace_back(Quad(y.real()) - re, Quad(y.imag()) - im);
         }
-        problem.call();
+        problem.check();
         for (Index i = 0; i < n; ++i) EXPECT_TRUE(is_close(problem.y[i], residuals[i], n * epsilon<T>));
     }
 }
