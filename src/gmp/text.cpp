@@ -212,7 +212,11 @@ uint64_t digits_in_base(View a, Index base) {
         const int width = std::countr_zero(size_t(base));
         return (a.bit_length() + width - 1) / width;
     }
-    return a.bit_length() * std::log(2.0) / std::log(base) + 1;
+
+    // Rounding can put the quotient of the logarithms below a whole number that it exceeds, by at most 2^-50
+    // of its value. The margin outweighs that at every length.
+    constexpr double margin = 1 + 0x1p-48;
+    return a.bit_length() * std::log(2.0) / std::log(base) * margin + 1;
 }
 
 Text::Text(View a, int32_t signed_base) {

@@ -37,6 +37,12 @@ TEST_F(Integers, TextGoesThereAndBackInEveryBase) {
     EXPECT_EQ(text_of(Z(0), 0) + text_of(Z(5), 1) + text_of(Z(5), 37), "0nullnull");
 }
 
+// 10^59632978 lies so closely below 2^198096465 that the rounded quotient of the logarithms misses a digit.
+TEST_F(Integers, NoDigitIsMissedNextToAPowerOfTheBase) {
+    const Z a = OF(sub_ui, OF(mul_2exp, Z(1), 198'096'465), 1);
+    EXPECT_GE(vtr_gmp___gmpz_sizeinbase(a, 10), 59'632'979u);
+}
+
 TEST_F(Integers, ParsingKnowsPrefixesAndStopsAtWrongCharacters) {
     const std::tuple<const char*, uint32_t, int, int> cases[] = {
         {"  -0x1f ", 0, 0, -31}, {"+017", 0, 0, 15},    {"0", 0, 0, 0},     {"-", 10, 0, 0},
