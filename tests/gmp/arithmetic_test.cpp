@@ -1,3 +1,5 @@
+#include <vtr/service.h>
+
 #include <numeric>
 
 #include "gmp/numbers.hpp"
@@ -7,8 +9,8 @@ namespace {
 
 std::vector<Small> small_values() {
     std::vector<Small> values;
-    for (const Small size : {Small{1}, Small{2}, Small{3}, Small{12}, Small{1} << 31, (Small{1} << 32) - 1,
-                             Small{1} << 62, (Small{1} << 63) + 5}) {
+    for (const Small size : {Small{1}, Small{2}, Small{3}, Small{12}, Small{1} << 15, Small{1} << 31,
+                             (Small{1} << 32) - 1, Small{1} << 62, (Small{1} << 63) + 5}) {
         values.push_back(size), values.push_back(-size);
     }
     for (const Small value :
@@ -27,14 +29,41 @@ void expect_binary(BinaryOperation* operation, const Z& a, const Z& b, const Z& 
     EXPECT_TRUE(first == expected && second == expected) << a << " and " << b;
 }
 
+int sign_of(Small x) { return (x > 0) - (x < 0); }
+Small magnitude_of(Small x) { return x < 0 ? -x : x; }
+
+TEST_F(Integers, AgreeWithWordsForAllSigns) {
+    for (const Small x : small_values()) {
+        const Z a(x);
+        const Small magnitude = magnitude_of(x);
+        EXPECT_EQ(vtr_gmp___gmpz_size(a), (magnitude > 0) + (magnitude >> 64 > 0));
+        EXPECT_EQ(std::tuple(vtr_gmp___gmpz_get_si(a), vtr_gmp___gmpz_get_ui(a), vtr_gmp___gmpz_sgn(a)),
+                  std::tuple(int32_t(x), uint32_t(magnitude), sign_of(x)));
+        EXPECT_EQ(std::tuple(vtr_gmp___gmpz_getlimbn(a, -1), vtr_gmp___gmpz_getlimbn(a, 0),
+                             vtr_gmp___gmpz_getlimbn(a, 1), vtr_gmp___gmpz_getlimbn(a, 2)),
+                  std::tuple(0ul, vtr_limb(magnitude), vtr_limb(magnitude >> 64), 0ul));
+
+        const bool is_signed_word = x == int32_t(x), is_word = x == uint32_t(x);
+        EXPECT_EQ(vtr_gmp___gmpz_fits_sint_p(a), is_signed_word);
+        EXPECT_EQ(vtr_gmp___gmpz_fits_slong_p(a), is_signed_word);
+        EXPECT_EQ(vtr_gmp___gmpz_fits_sshort_p(a), x == int16_t(x));
+        EXPECT_EQ(vtr_gmp___gmpz_fits_uint_p(a), is_word);
+        EXPECT_EQ(vtr_gmp___gmpz_fits_ulong_p(a), is_word);
+        EXPECT_EQ(vtr_gmp___gmpz_fits_ushort_p(a), x == uint16_t(x));
+        if (is_signed_word) {
+            EXPECT_EQ(std::pair(OF(set_si, x), initialised(vtr_gmp___gmpz_init_set_si, x)), std::pair(a, a));
+        }
+        if (is_word) {
+            EXPECT_EQ(std::pair(OF(set_ui, x), initialised(vtr_gmp___gmpz_init_set_ui, x)), std::pair(a, a));
+        }
+    }
+}
+
 TEST_F(Integers, AgreeWithMachineIntegersForAllSigns) {
     for (const Small x : small_values()) {
         const Z a(x);
         EXPECT_EQ(std::tuple(OF(neg, a), OF(abs, a), OF(com, a), OF(mul_2exp, a, 13)),
-                  std::tuple(Z(-x), Z(x < 0 ? -x : x), Z(~x), Z(x * 8192)));
-        EXPECT_EQ(std::pair(vtr_gmp___gmpz_get_si(a), vtr_gmp___gmpz_fits_sint_p(a)),
-                  std::pair(int32_t(x), int32_t(x == int32_t(x))));
-        EXPECT_EQ(vtr_gmp___gmpz_fits_ushort_p(a), x == uint16_t(x));
+                  std::tuple(Z(-x), Z(magnitude_of(x)), Z(~x), Z(x * 8192)));
         for (const Small y : small_values()) {
             const Z b(y);
             expect_binary(vtr_gmp___gmpz_add, a, b, x + y);
@@ -42,11 +71,16 @@ TEST_F(Integers, AgreeWithMachineIntegersForAllSigns) {
             expect_binary(vtr_gmp___gmpz_and, a, b, x & y);
             expect_binary(vtr_gmp___gmpz_ior, a, b, x | y);
             expect_binary(vtr_gmp___gmpz_xor, a, b, x ^ y);
-            EXPECT_EQ(vtr_gmp___gmpz_cmp(a, b), (x > y) - (x < y));
-            EXPECT_EQ(vtr_gmp___gmpz_divisible_p(a, b), y == 0 ? x == 0 : x % y == 0);
+            EXPECT_EQ(std::pair(vtr_gmp___gmpz_cmp(a, b), vtr_gmp___gmpz_cmpabs(a, b)),
+                      std::pair(sign_of(x - y), sign_of(magnitude_of(x) - magnitude_of(y))));
+            const auto is_multiple = [&](Small n) { return int32_t(y == 0 ? n == 0 : n % y == 0); };
+            EXPECT_EQ(std::pair(vtr_gmp___gmpz_divisible_p(a, b), vtr_gmp___gmpz_congruent_p(a, Z(-15), b)),
+                      std::pair(is_multiple(x), is_multiple(x + 15)));
+            EXPECT_EQ(vtr_gmp___gmpz_congruent_2exp_p(a, b, 31), (x - y) % (Small{1} << 31) == 0);
             Small product;
             if (__builtin_mul_overflow(x, y, &product) || product >> 126 != product >> 127) continue;
             expect_binary(vtr_gmp___gmpz_mul, a, b, product);
+            expect_binary(vtr_gmp___gmpz_divexact, product, b, y == 0 ? 0 : x);
             EXPECT_EQ(std::pair(OF(addmul, a, b), OF(submul, a, b)),
                       std::pair(Z(12345 + product), Z(12345 - product)));
             if (y == int32_t(y)) {
@@ -54,10 +88,16 @@ TEST_F(Integers, AgreeWithMachineIntegersForAllSigns) {
                           std::pair(Z(product), vtr_gmp___gmpz_cmp(a, b)));
             }
             if (y != uint32_t(y)) continue;
-            EXPECT_EQ(std::tuple(OF(add_ui, a, y), OF(sub_ui, a, y), OF(ui_sub, y, a), OF(mul_ui, a, y),
-                                 OF(submul_ui, a, y)),
-                      std::tuple(Z(x + y), Z(x - y), Z(y - x), Z(product), Z(12345 - product)));
-            EXPECT_EQ(vtr_gmp___gmpz_congruent_ui_p(a, 15, y), y == 0 ? x == 15 : (x - 15) % y == 0);
+            EXPECT_EQ(
+                std::tuple(OF(add_ui, a, y), OF(sub_ui, a, y), OF(ui_sub, y, a), OF(mul_ui, a, y),
+                           OF(addmul_ui, a, y), OF(submul_ui, a, y)),
+                std::tuple(Z(x + y), Z(x - y), Z(y - x), Z(product), Z(12345 + product), Z(12345 - product)));
+            EXPECT_EQ(std::tuple(OF(gcd_ui, a, y), OF(lcm_ui, a, y), OF(mod_ui, a, y), OF(divexact_ui, a, y)),
+                      std::tuple(OF(gcd, a, b), OF(lcm, a, b), OF(mod, a, b), OF(fdiv_q, a, b)));
+            EXPECT_EQ(std::pair(vtr_gmp___gmpz_cmp_ui(a, y), vtr_gmp___gmpz_cmpabs_ui(a, y)),
+                      std::pair(sign_of(x - y), sign_of(magnitude_of(x) - y)));
+            EXPECT_EQ(std::pair(vtr_gmp___gmpz_divisible_ui_p(a, y), vtr_gmp___gmpz_congruent_ui_p(a, 15, y)),
+                      std::pair(is_multiple(x), is_multiple(x - 15)));
         }
     }
 }
@@ -77,8 +117,14 @@ std::pair<Small, Small> divided(Small n, Small d, int direction) {
             expect_binary(vtr_gmp___gmpz_##x##div_q, a, b, q);                                             \
             expect_binary(vtr_gmp___gmpz_##x##div_r, a, b, r);                                             \
             if (d == uint32_t(d)) {                                                                        \
-                EXPECT_EQ(std::pair(OF(x##div_q_ui, a, d), OF(x##div_r_ui, a, d)), std::pair(Z(q), Z(r))); \
-                EXPECT_EQ(vtr_gmp___gmpz_##x##div_ui(a, d), uint32_t(r < 0 ? -r : r));                     \
+                const uint32_t answer = magnitude_of(r);                                                   \
+                Z only_q, only_r, both_q = a, both_r;                                                      \
+                EXPECT_EQ(std::tuple(vtr_gmp___gmpz_##x##div_q_ui(only_q, a, d),                           \
+                                     vtr_gmp___gmpz_##x##div_r_ui(only_r, a, d),                           \
+                                     vtr_gmp___gmpz_##x##div_qr_ui(both_q, both_r, both_q, d),             \
+                                     vtr_gmp___gmpz_##x##div_ui(a, d)),                                    \
+                          std::tuple(answer, answer, answer, answer));                                     \
+                EXPECT_EQ(std::tuple(only_q, only_r, both_q, both_r), std::tuple(Z(q), Z(r), Z(q), Z(r))); \
             }                                                                                              \
             vtr_gmp___gmpz_##x##div_qr(b, a, a, b);                                                        \
             EXPECT_EQ(std::pair(b, a), std::pair(Z(q), Z(r)));                                             \
@@ -96,6 +142,9 @@ TEST_F(Integers, DivideWithEachRounding) {
     CHECK_ROUNDING(t, 0)
     CHECK_ROUNDING(c, 1)
     expect_binary(vtr_gmp___gmpz_mod, Z(-7), Z(-5), 3);
+    Z r;
+    EXPECT_EQ(vtr_gmp___gmpz_mod_ui(r, Z(-7), 5), 3u);
+    EXPECT_EQ(vtr_gmp___gmpz_divexact_ui(r, Z(-7), 5), 3u);
 }
 
 TEST_F(Integers, HaveTheBitsOfTwosComplement) {
@@ -115,7 +164,8 @@ TEST_F(Integers, HaveTheBitsOfTwosComplement) {
                       std::pair(first(0), first(1)));
         }
     }
-    EXPECT_EQ(vtr_gmp___gmpz_popcount(Z(Small{7} << 63)), 3u);
+    EXPECT_EQ(std::pair(vtr_gmp___gmpz_popcount(Z(Small{7} << 63)), vtr_gmp___gmpz_popcount(Z(-7))),
+              std::pair(3u, UINT32_MAX));
     EXPECT_EQ(std::pair(vtr_gmp___gmpz_hamdist(Z(-1), Z(-8)), vtr_gmp___gmpz_hamdist(Z(-1), Z(8))),
               std::pair(3u, UINT32_MAX));
 }
@@ -197,6 +247,26 @@ TEST_F(Integers, AProductInLittleMemoryUsesWhatThereIs) {
     }
 }
 
+// From the top half of the divisor such a quotient seems to be one bit longer than it is.
+TEST_F(Integers, QuotientsJustBelowAPowerOfTwo) {
+    for (const uint32_t bits : {6400, 25600}) {
+        const Z power = OF(mul_2exp, Z(1), bits);
+        Z random_limbs = random_number(random, bits / 64, false);
+        vtr_gmp___gmpz_setbit(random_limbs, bits - 1);
+        const Z nearly_empty_half =
+            OF(add_ui, OF(sub, random_limbs, OF(tdiv_r_2exp, random_limbs, bits / 2)), 1);
+        for (const Z& d : {random_limbs, nearly_empty_half}) {
+            for (const Z& q : {OF(sub_ui, power, 1), OF(sub_ui, power, 2)}) {
+                for (const Z& r : {Z(0), OF(sub_ui, d, 1)}) {
+                    Z quotient, remainder;
+                    vtr_gmp___gmpz_tdiv_qr(quotient, remainder, OF(add, OF(mul, q, d), r), d);
+                    EXPECT_EQ(std::pair(quotient, remainder), std::pair(q, r));
+                }
+            }
+        }
+    }
+}
+
 // The top limbs cannot settle the quotient where the remainder is next to 0 or to d.
 TEST_F(Integers, ShortQuotientsOfLongNumbers) {
     for (int round = 0; round < 200; ++round) {
@@ -228,18 +298,32 @@ TEST(Limbs, CarryBorrowAndScan) {
     EXPECT_EQ(vtr_gmp___gmpn_submul_1(r, a, 5, 1), 1u);
     EXPECT_EQ(vtr_gmp___gmpn_add_n(r, r, a, 5), 1u);
     EXPECT_EQ(vtr_gmp___gmpn_addmul_1(r, a, 5, 3), 0u);
+    EXPECT_EQ(vtr_gmp_mpn_mod_1(r, 5, 7), 5u);
     EXPECT_EQ(vtr_gmp_mpn_divmod_1(r, r, 5, 3), 0u);
-    EXPECT_EQ(vtr_gmp___gmpn_cmp(r, a, 5), 0);
+    EXPECT_EQ(std::tuple(vtr_gmp___gmpn_cmp(r, a, 5), vtr_gmp___gmpn_cmp(a, a + 1, 4),
+                         vtr_gmp___gmpn_cmp(a + 1, a, 4)),
+              std::tuple(0, 1, -1));
+    EXPECT_EQ(vtr_gmp___gmpn_sub_n(r, a + 3, a, 2), 1u);
+    EXPECT_EQ(std::pair(r[0], r[1]), std::pair(0ul, 6ul));
     EXPECT_EQ(vtr_gmp_mpn_mul_basecase(r, a + 4, 1, a, 2), 4u);
     EXPECT_EQ(std::tuple(vtr_gmp_vtr_gmp_scan0(a, 2, 3), vtr_gmp_vtr_gmp_scan1(a, 5, 257),
                          vtr_gmp_vtr_gmp_scan1(a, 5, 259)),
               std::tuple(128u, 258u, UINT32_MAX));
-    vtr_gmp_mpn_incr_u(a, 2);
+    EXPECT_EQ(vtr_gmp_mpn_incr_u(a, 2), 1);
     EXPECT_EQ(std::tuple(a[0], a[3], a[4]), std::tuple(1ul, 0ul, 6ul));
     vtr_gmp_mpl_add_ssaaaa(&high, &low, 1, ~0ull, 2, 3);
     EXPECT_EQ(std::pair(high, low), std::pair(4ul, 2ul));
     EXPECT_EQ(vtr_gmp_mpl_umul_ppmm(&high, ~0ull, ~0ull), 1u);
     EXPECT_EQ(high, ~1ull);
+}
+
+TEST(Limbs, ProductsOfAllOnes) {
+    const vtr_limb a[] = {~0ull, ~0ull, 5};
+    std::array<vtr_limb, 4> r{};
+    vtr_gmp___gmpn_mul(r.data(), a + 1, 2, a, 1);
+    EXPECT_EQ(r, (std::array{1ul, -7ul, 5ul, 0ul}));
+    vtr_gmp___gmpn_mul_n(r.data(), a, a, 2);
+    EXPECT_EQ(r, (std::array{1ul, 0ul, -2ul, ~0ul}));
 }
 
 TEST(Limbs, AProductWithAnEmptyFactorIsZero) {
@@ -251,28 +335,56 @@ TEST(Limbs, AProductWithAnEmptyFactorIsZero) {
     }
 }
 
+TEST_F(Integers, RecordsBeginWithRoomAndWithoutAValue) {
+    vtr_mpz records[4];
+    vtr_gmp___gmpz_init2(records, 512);
+    vtr_gmp___gmpz_array_init(records + 1, 3, 513);
+    for (vtr_mpz& r : records) {
+        EXPECT_EQ(std::pair(r.alloc, r.size), std::pair(&r == records ? 8 : 9, 0));
+        vtr_gmp___gmpz_clear(&r);
+    }
+}
+
 TEST_F(Integers, RecordsGrowAndShrinkAsTheirFieldsShow) {
     Z a = random_number(random, 20, false, true), r;
     EXPECT_EQ(r.alloc, 8);
     vtr_gmp___gmpz_add(r, a, a);
     EXPECT_EQ(r.alloc, 21);
-    vtr_gmp___gmpz_realloc(r, 10);
+    EXPECT_EQ(vtr_gmp___gmpz_realloc(r, 10), 0);
     EXPECT_EQ(std::tuple(r.alloc, r.size, r.limbs[10]), std::tuple(21, -10, 0ul));
     vtr_gmp___gmpz_realloc2(r, 640);
     EXPECT_EQ(std::pair(r.alloc, r.size), std::pair(10, -10));
     vtr_gmp___gmpz_realloc2(r, 576);
     EXPECT_EQ(std::pair(r.alloc, r.size), std::pair(9, 0));
+
+    const vtr_limb* const limbs = a.limbs;
+    vtr_gmp___gmpz_swap(a, r);
+    EXPECT_EQ(std::tuple(r.alloc, r.size, r.limbs), std::tuple(20, -20, limbs));
+    EXPECT_EQ(std::pair(a.alloc, a.size), std::pair(9, 0));
 }
 
 TEST(IntegerMemory, DefaultBlocksAreAlignedAndKeepTheirContents) {
+    EXPECT_EQ(std::tuple(vtr_gmp___gmp_allocate_func_ptr(), vtr_gmp___gmp_reallocate_func_ptr(),
+                         vtr_gmp___gmp_free_func_ptr()),
+              std::tuple(&vtr_gmp___gmp_default_allocate, &vtr_gmp___gmp_default_reallocate,
+                         &vtr_gmp___gmp_default_free));
     auto* block = static_cast<char*>(vtr_gmp___gmp_allocate_func_ptr()(3));
     std::strcpy(block, "ab");
     block = static_cast<char*>(vtr_gmp___gmp_reallocate_func_ptr()(block, 0, 5000));
     EXPECT_EQ(block, align_up(block, 32));
     EXPECT_STREQ(block, "ab");
     vtr_gmp___gmp_free_func_ptr()(block, 0);
-    EXPECT_TRUE(vtr_gmp__imptmpmalloc(10));
-    vtr_gmp__imptmpmark(), vtr_gmp__imptmpfree();
+}
+
+TEST(IntegerMemory, TheTemporaryBlockIsReleasedOnce) {
+    int32_t blocks;
+    const int64_t bytes = vtr_serv_vtr_memstat(&blocks);
+    for (const auto release : {vtr_gmp__imptmpfree, vtr_gmp__imptmpmark}) {
+        EXPECT_TRUE(vtr_gmp__imptmpmalloc(10));
+        release();
+        release();
+        EXPECT_EQ(vtr_serv_vtr_memstat(&blocks), bytes);
+    }
 }
 
 TEST_F(Integers, WithoutMemoryAResultIsRightOrUnchanged) {

@@ -35,6 +35,10 @@ TEST_F(Integers, TextGoesThereAndBackInEveryBase) {
         }
     }
     EXPECT_EQ(text_of(Z(0), 0) + text_of(Z(5), 1) + text_of(Z(5), 37), "0nullnull");
+    EXPECT_EQ(text_of(OF(sub_ui, OF(ui_pow_ui, 10, 608), 1), 10), std::string(608, '9'));
+    char own_buffer[4];
+    EXPECT_EQ(vtr_gmp___gmpz_get_str(own_buffer, 16, Z(-255)), own_buffer);
+    EXPECT_STREQ(own_buffer, "-FF");
 }
 
 // 10^59632978 lies so closely below 2^198096465 that the rounded quotient of the logarithms misses a digit.
@@ -43,15 +47,26 @@ TEST_F(Integers, NoDigitIsMissedNextToAPowerOfTheBase) {
     EXPECT_GE(vtr_gmp___gmpz_sizeinbase(a, 10), 59'632'979u);
 }
 
+TEST_F(Integers, ZeroLimbsOnTopAreDroppedWhenDigitsAreCounted) {
+    Z a(-255);
+    a.size = -2;
+    EXPECT_EQ(vtr_gmp___gmpz_sizeinbase(a, 16), 2u);
+    EXPECT_EQ(a, Z(-255));
+}
+
 TEST_F(Integers, ParsingKnowsPrefixesAndStopsAtWrongCharacters) {
     const std::tuple<const char*, uint32_t, int, int> cases[] = {
         {"  -0x1f ", 0, 0, -31}, {"+017", 0, 0, 15},    {"0", 0, 0, 0},     {"-", 10, 0, 0},
         {"   ", 10, -1, 7},      {"-1 23", 10, -1, 23}, {"\t5", 10, -1, 5}, {"129", 8, -1, 0},
         {"zZ", 100, 0, 3535},    {"000", 1, 0, 0}};
     for (const auto& [text, base, answer, value] : cases) {
-        Z r(7);
+        constexpr int unchanged = 7;
+        Z r(unchanged);
         EXPECT_EQ(vtr_gmp___gmpz_set_str(r, text, base), answer) << text;
         EXPECT_EQ(r, Z(value)) << text;
+        vtr_gmp___gmpz_clear(r);
+        EXPECT_EQ(vtr_gmp___gmpz_init_set_str(r, text, base), answer) << text;
+        EXPECT_EQ(r, Z(value == unchanged ? 0 : value)) << text;
     }
 }
 
@@ -62,7 +77,7 @@ TEST_F(Integers, Streams) {
     std::fputs(" \n", file);
     const size_t written = vtr_gmp___gmpz_out_str(file, 7, a);
     std::fputs(",", file);
-    vtr_gmp___gmpq_out_str(file, 10, &q);
+    EXPECT_EQ(vtr_gmp___gmpq_out_str(file, 10, &q), 0);
     std::rewind(file);
 
     Z r;
@@ -79,6 +94,7 @@ TEST_F(Integers, Doubles) {
                                                 {-3.5, -4},        {1e-320, 0}, {0x1.8p100, Small{3} << 99},
                                                 {infinity, 12345}, {nan, 12345}};
     for (const auto& [d, expected] : rounded) EXPECT_EQ(OF(set_d, d), Z(expected)) << d;
+    EXPECT_EQ(initialised(vtr_gmp___gmpz_init_set_d, -2.75), Z(-3));
 
     const Z odd(-(Small{1} << 80) + 1), huge = OF(mul_2exp, Z(1), 1024);
     int32_t exponent;

@@ -50,9 +50,26 @@ int kronecker(int a, int b) {
 
 TEST_F(Integers, KroneckerSymbols) {
     for (int a = -30; a <= 30; ++a) {
-        for (int b = -30; b <= 30; ++b)
-            ASSERT_EQ(vtr_gmp___gmpz_si_kronecker(a, Z(b)), kronecker(a, b)) << a << " / " << b;
+        for (int b = -30; b <= 30; ++b) {
+            const int expected = kronecker(a, b);
+            ASSERT_EQ(std::tuple(vtr_gmp___gmpz_jacobi(Z(a), Z(b)), vtr_gmp___gmpz_si_kronecker(a, Z(b)),
+                                 vtr_gmp___gmpz_kronecker_si(Z(a), b)),
+                      std::tuple(expected, expected, expected))
+                << a << " / " << b;
+
+            // A negative number becomes a large word or limb.
+            ASSERT_EQ(std::pair(vtr_gmp___gmpz_ui_kronecker(a, Z(b)), vtr_gmp___gmpz_kronecker_ui(Z(a), b)),
+                      std::pair(vtr_gmp___gmpz_jacobi(Z(uint32_t(a)), Z(b)),
+                                vtr_gmp___gmpz_jacobi(Z(a), Z(uint32_t(b)))))
+                << a << " / " << b;
+            if (a != 0 && b % 2 != 0) {
+                ASSERT_EQ(vtr_gmp_mpn_jacobi_base(a, b),
+                          vtr_gmp___gmpz_jacobi(Z(vtr_limb(a)), Z(vtr_limb(b))))
+                    << a << " / " << b;
+            }
+        }
     }
+    EXPECT_EQ(vtr_gmp_mpn_jacobi_base(0, 1), 0);
     const Z prime = OF(sub_ui, OF(ui_pow_ui, 2, 521), 1), half = OF(tdiv_q_2exp, prime, 1);
     for (int round = 0; round < 20; ++round) {
         const Z a = random_number(random, 12, false);
@@ -93,10 +110,15 @@ TEST_F(Integers, ModularPowersAreRepeatedProducts) {
             EXPECT_EQ(m, expected) << size << ' ' << variant;
         }
     }
-    const int cases[][4] = {{3, -1, 7, 5}, {2, -1, 8, 12345}, {5, 0, 1, 0}, {0, 0, 9, 1},
-                            {5, 3, 0, 0},  {7, 5, 1, 0},      {6, 2, 9, 0}, {5, 0, 0, 1}};
-    for (const auto& [base, exponent, m, expected] : cases)
+    const int cases[][4] = {{3, -1, 7, 5}, {2, -1, 8, 12345}, {5, 0, 1, 0}, {0, 0, 9, 1}, {5, 3, 0, 0},
+                            {7, 5, 1, 0},  {6, 2, 9, 0},      {5, 0, 0, 1}, {-2, 3, 5, 2}};
+    for (const auto& [base, exponent, m, expected] : cases) {
         EXPECT_EQ(OF(powm, Z(base), Z(exponent), Z(m)), Z(expected));
+        EXPECT_EQ(result(vtr_gmp_mpz_powm_mary, Z(base), Z(exponent), Z(m)), Z(expected));
+        if (exponent >= 0) {
+            EXPECT_EQ(OF(powm_ui, Z(base), exponent, Z(m)), Z(expected));
+        }
+    }
 }
 
 TEST_F(Integers, RootsAreRoundedDown) {
@@ -118,6 +140,8 @@ TEST_F(Integers, RootsAreRoundedDown) {
     Z a(99), rest;
     vtr_gmp___gmpz_sqrtrem(a, rest, a);
     EXPECT_EQ(std::pair(a, rest), std::pair(Z(9), Z(18)));
+    vtr_gmp___gmpz_sqrtrem(a, rest, Z(-5));
+    EXPECT_EQ(std::pair(a, rest), std::pair(Z(0), Z(-5)));
 
     std::vector<int> powers, squares;
     for (int n = -40; n <= 40; ++n) {
@@ -134,9 +158,11 @@ TEST_F(Integers, SquareRootsOfEveryBitLengthHaveTheirRemainders) {
         const Z any = OF(ior, lowest, OF(and, all_ones, random_number(random, 10, bits % 2)));
         for (const Z& x : {lowest, any, all_ones}) {
             for (const Z& rest : {Z(0), Z(1), x, OF(mul_ui, x, 2)}) {
+                const Z a = OF(add, OF(mul, x, x), rest);
                 Z root, remainder;
-                vtr_gmp___gmpz_sqrtrem(root, remainder, OF(add, OF(mul, x, x), rest));
+                vtr_gmp___gmpz_sqrtrem(root, remainder, a);
                 ASSERT_EQ(std::pair(root, remainder), std::pair(x, rest));
+                ASSERT_TRUE(vtr_gmp___gmpz_sqrt(remainder, a) == (rest == Z(0)) && remainder == x);
             }
         }
     }
@@ -177,8 +203,8 @@ TEST_F(Integers, SequencesFollowTheirRecurrences) {
         const uint32_t k = n * 7 % 130;
         ASSERT_EQ(OF(add, OF(bin_ui, top, k), OF(bin_ui, top, k + 1)), OF(bin_ui, OF(add_ui, top, 1), k + 1));
     }
-    EXPECT_EQ(std::pair(OF(bin_uiui, 52, 5), OF(bin_uiui, UINT32_MAX, UINT32_MAX - 1)),
-              std::pair(Z(2598960), Z(UINT32_MAX)));
+    EXPECT_EQ(std::tuple(OF(bin_ui, Z(-3), 3), OF(bin_uiui, 52, 5), OF(bin_uiui, UINT32_MAX, UINT32_MAX - 1)),
+              std::tuple(Z(-10), Z(2598960), Z(UINT32_MAX)));
 }
 
 }  // namespace

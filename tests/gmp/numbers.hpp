@@ -54,6 +54,14 @@ Z result(auto operation, const auto&... operands) {
 }
 #define OF(name, ...) result(vtr_gmp___gmpz_##name, __VA_ARGS__)
 
+// What `operation` makes of a record that is not initialised yet.
+Z initialised(auto operation, const auto&... operands) {
+    Z r;
+    vtr_gmp___gmpz_clear(r);
+    operation(r, operands...);
+    return r;
+}
+
 // Exactly so many limbs: random ones, or with `extreme` mostly the values at which carries run.
 inline Z random_number(Random& random, Index size, bool extreme, bool negative = false) {
     std::vector<vtr_limb> limbs(size);
