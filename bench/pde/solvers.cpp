@@ -79,20 +79,20 @@ struct Transform : State<R> {
     void run(auto routine) { this->call(routine, this->f.data(), this->handles); }
 };
 
-// On the unit square or cube, with q = 1.
+// On the unit square or cube, which may be thinner along its last axis, with q = 1.
 template <RealElement R>
 class Cartesian : State<R> {
 public:
     // nz is 0 for a rectangle.
-    Cartesian(Index nx, Index ny, Index nz, const char* sides)
+    Cartesian(Index nx, Index ny, Index nz, const char* sides, R thickness = 1)
         : State<R>((nx + 1) * (ny + 1) * (nz + 1), VTR_PDE_REAL_PARAM_SIZE(nx, ny)),
           is_box_(nz > 0),
           boundary_(zeros<R>(this->f.size())) {
         const R a = 0, b = 1, q = 1;
         if (is_box_) {
-            this->call(SOLVER(init_helmholtz_3d), &a, &b, &a, &b, &a, &b, &nx, &ny, &nz, sides, &q);
+            this->call(SOLVER(init_helmholtz_3d), &a, &b, &a, &b, &a, &thickness, &nx, &ny, &nz, sides, &q);
         } else {
-            this->call(SOLVER(init_helmholtz_2d), &a, &b, &a, &b, &nx, &ny, sides, &q);
+            this->call(SOLVER(init_helmholtz_2d), &a, &b, &a, &thickness, &nx, &ny, sides, &q);
         }
         this->reals[VTR_PDE_TOLERANCE] = 0;
         commit(0);
@@ -145,10 +145,11 @@ void add_transform(Index type, Index n) {
 
 // Every line along x, and in a box along y too, is transformed there and back.
 template <RealElement R>
-void add_solve(Index nx, Index ny, Index nz, const char* sides) {
-    add(case_name<R>(std::string("solve/") + sides, {nx, ny, nz}), [=](Run& run) {
+void add_solve(Index nx, Index ny, Index nz, const char* sides, R thickness = 1) {
+    const std::string kind = thickness < 1 ? "thin_solve/" : "solve/";
+    add(case_name<R>(kind + sides, {nx, ny, nz}), [=](Run& run) {
         RealFourierTransform<R> along_x(nx), along_y(ny);
-        Cartesian<R> problem(nx, ny, nz, sides);
+        Cartesian<R> problem(nx, ny, nz, sides, thickness);
         const auto transforms = [&] {
             along_x.run(2 * ny * std::max<Index>(nz, 1));
             along_y.run(2 * nx * nz);
@@ -243,6 +244,7 @@ void add_cases() {
     for (const char* sides : {"DDDDDD", "NNNNNN", "NDNDND", "DNDNDN"}) add_solve<R>(128, 128, 128, sides);
     add_solve<R>(100, 75, 0, "DNND");
     add_solve<R>(4096, 4, 0, "DDNN");
+    add_solve<R>(4096, 4, 0, "DDNN", 1e-3);
     add_solve<R>(16, 16, 16, "DDDDDD");
     add_solve<R>(45, 30, 7, "DNNNDD");
     add_next_right_side<R>(256, 256, 0, "DNDN");

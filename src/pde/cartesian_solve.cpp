@@ -2,6 +2,9 @@
 // a rectangle, a plane of a box. Each slice is transformed while it is in the cache, the modes are eliminated
 // across the slices, and each slice is transformed back. Nodes on a Dirichlet side hold leftovers until the
 // very end, and never enter a result.
+#include <limits>
+#include <numbers>
+
 #include "common/work_buffer.hpp"
 #include "pde/cartesian.hpp"
 #include "pde/elimination.hpp"
@@ -56,12 +59,40 @@ private:
     Transform<R> transform_;
 };
 
+// The eigenvalues along an axis, those along x with q h^2 added. An entry of the table is larger by `share`,
+// which leaves a small eigenvalue few digits, and on a thin domain none, so the small ones are formed again.
+// An entry that differs from this by more than roundings was changed by the caller, and counts as it is.
+template <RealElement R>
+void read_eigenvalues(const Problem<R>& problem, int axis, R share, R* eigenvalues) {
+    // Above this an entry leaves its eigenvalue about six digits, in double precision nine.
+    constexpr double small = std::same_as<R, float> ? 0.25 : 1e-6;
+
+    const Index n = problem.intervals(axis);
+    const R* const entries = problem.table(axis == 0 ? x_eigenvalues : y_table).first;
+    for_each_vector<R>(n + 1,
+                       [=](auto at) { at.store(eigenvalues, at.load(entries) - Vec<R>::broadcast(share)); });
+
+    const double h = problem.step(problem.last_axis());
+    const double scaled_q = axis == 0 ? problem.q() * h * h : 0;
+    const double twice_ratio = 2 * h / problem.step(axis);
+    const double angle_step = std::numbers::pi / 2 / double(n);
+    const double first_angle = Ends::of(problem, axis).are_mixed() ? angle_step / 2 : 0;
+    for (Index k = 0; k <= n; ++k) {
+        // The sine in R, because those in single precision take much less time.
+        const double root = twice_ratio * std::sin(R(first_angle + double(k) * angle_step));
+        const double eigenvalue = root * root + scaled_q;
+        if (eigenvalue > small) break;  // they ascend
+        const double roundings =
+            4 * std::numeric_limits<R>::epsilon() * (share + root * root + std::abs(scaled_q));
+        if (std::abs(eigenvalues[k] - eigenvalue) <= roundings) eigenvalues[k] = R(eigenvalue);
+    }
+}
+
 // What the solve needs to know of the slices of a rectangle...
 template <RealElement R>
 class RectangleSlices {
 public:
-    explicit RectangleSlices(const Problem<R>& problem)
-        : x_(problem, 0), x_table_(problem.table(x_eigenvalues)) {}
+    explicit RectangleSlices(const Problem<R>& problem) : problem_(problem), x_(problem, 0) {}
 
     Index workspace_size() const { return 0; }
 
@@ -70,29 +101,25 @@ public:
 
     // The places in a slice from the first mode to the last, and the eigenvalue for each.
     Interval modes() const { return x_.modes(); }
-    void list_eigenvalues(R* eigenvalues) const {
-        for (Index i = 0; i < x_.node_count(); ++i) eigenvalues[i] = x_table_[i] - 2;
+    void list_eigenvalues(R* eigenvalues, R* /* workspace */) const {
+        read_eigenvalues<R>(problem_, 0, 2, eigenvalues);
     }
 
     // The eigenvalue of place 0, rounded as the test for a singular problem wants it.
-    R lowest_eigenvalue() const { return x_table_[0] - 2; }
+    R lowest_eigenvalue() const { return problem_.table(x_eigenvalues)[0] - 2; }
 
     Status transform(Direction direction, R* row, R* /* workspace */) const { return x_.run(direction, row); }
 
 private:
+    const Problem<R>& problem_;
     LineTransform<R> x_;
-    Entries<R> x_table_;
 };
 
 // ...and the same of a box.
 template <RealElement R>
 class BoxSlices {
 public:
-    explicit BoxSlices(const Problem<R>& problem)
-        : x_(problem, 0),
-          y_(problem, 1),
-          x_table_(problem.table(x_eigenvalues)),
-          y_table_(problem.table(y_table)) {}
+    explicit BoxSlices(const Problem<R>& problem) : problem_(problem), x_(problem, 0), y_(problem, 1) {}
 
     Index workspace_size() const { return lines_at_once * gathered_pitch(); }
 
@@ -104,16 +131,22 @@ public:
         const Index row = x_.node_count();
         return {y_.modes().first * row + x_.modes().first, (y_.modes().end - 1) * row + x_.modes().end};
     }
-    void list_eigenvalues(R* eigenvalues) const {
+    void list_eigenvalues(R* eigenvalues, R* workspace) const {
+        R* const along_x = eigenvalues;  // in row 0, which is therefore the last to be filled
+        R* const along_y = workspace;
+        read_eigenvalues<R>(problem_, 0, 1, along_x);
+        read_eigenvalues<R>(problem_, 1, 1, along_y);
+
         const Interval x_modes = x_.modes();
-        for (Index j = 0; j < y_.node_count(); ++j) {
-            for (Index i = 0; i < x_.node_count(); ++i) {
-                *eigenvalues++ = x_modes.has(i) ? (x_table_[i] - 1) + (y_table_[j] - 1) : 1;
+        const Index row = x_.node_count();
+        for (Index j = y_.node_count() - 1; j >= 0; --j) {
+            for (Index i = 0; i < row; ++i) {
+                eigenvalues[j * row + i] = x_modes.has(i) ? along_x[i] + along_y[j] : 1;
             }
         }
     }
 
-    R lowest_eigenvalue() const { return x_table_[0] - 2 + y_table_[0]; }
+    R lowest_eigenvalue() const { return problem_.table(x_eigenvalues)[0] - 2 + problem_.table(y_table)[0]; }
 
     Status transform(Direction direction, R* values, R* workspace) const {
         const Matrix<R> plane{values, x_.node_count()};
@@ -142,8 +175,8 @@ private:
         return VTR_PDE_SUCCESS;
     }
 
+    const Problem<R>& problem_;
     LineTransform<R> x_, y_;
-    Entries<R> x_table_, y_table_;
 };
 
 // The second difference over n intervals, with the halved rows of Neumann ends.
@@ -194,7 +227,7 @@ Status solve_homogeneous(const Problem<R>& problem, const Slices& slices, R* f) 
         if (const Status status = systems.solve_singular_mode(rows)) return status;
         regular_modes.first = 1;
     }
-    slices.list_eigenvalues(eigenvalues);
+    slices.list_eigenvalues(eigenvalues, scratch);
     if (const Status status = systems.solve(rows, regular_modes, eigenvalues)) return status;
 
     if (const Status status = transform_slices(Direction::backward)) return status;

@@ -137,6 +137,72 @@ TYPED_TEST(Cartesian, BoxesSatisfyTheScheme) {
     }
 }
 
+// The lowest frequency along an axis of length 1, and its mode, which is constant along the other axes.
+template <RealElement R>
+double lowest_frequency(const TestProblem<R>& problem, int axis) {
+    return problem.is_neumann(2 * axis) == problem.is_neumann(2 * axis + 1) ? pi : pi / 2;
+}
+template <RealElement R>
+double lowest_mode(const TestProblem<R>& problem, int axis, Point p) {
+    const double angle = lowest_frequency(problem, axis) * p[axis];
+    return problem.is_neumann(2 * axis) ? std::cos(angle) : std::sin(angle);
+}
+
+// Solves for `factor` times that mode, and wants the mode itself.
+template <RealElement R>
+void expect_lowest_mode(TestProblem<R>& problem, int axis, double factor, auto change_after_commit) {
+    for (GuardedArray<R>& values : problem.boundary) {
+        for (Index i = 0; i < values.size(); ++i) values.set(i, 0);
+    }
+    problem.set_f([&](Point p) { return factor * lowest_mode(problem, axis, p); });
+    ASSERT_EQ(problem.commit(), 0);
+    change_after_commit();
+    ASSERT_EQ(problem.solve(), 0);
+    for (Index place = 0; place < problem.node_count(); ++place) {
+        ASSERT_NEAR(problem.f[place], lowest_mode(problem, axis, problem.point_at(place)), 1e-5);
+    }
+}
+
+// Where all axes but one are short, the eigenvalues along that one vanish next to the 2 of the last axis.
+TYPED_TEST(Cartesian, ThinDomainsKeepTheirLowModes) {
+    using R = TypeParam;
+    const auto check = [](Shape shape, int long_axis, const char* ends, double thickness, double q) {
+        Description description{.shape = shape, .sides = "NNNNNN", .q = q, .start = {}};
+        description.sides.replace(2 * long_axis, 2, ends);
+        description.end = {thickness, thickness, thickness};
+        description.end[long_axis] = 1;
+        SCOPED_TRACE(testing::Message() << description << ", thickness " << thickness);
+        TestProblem<R> problem(description);
+        const double h = problem.step(long_axis);
+        const double root = 2 / h * std::sin(lowest_frequency(problem, long_axis) * h / 2);
+        expect_lowest_mode(problem, long_axis, root * root + q, [] {});
+    };
+    for (const char* ends : {"DD", "DN", "ND", "NN"}) {
+        for (const double thickness : {5e-3, 1e-7}) {
+            for (const double q : {0.0, 2.5}) {
+                check(Shape::rectangle, 0, ends, thickness, q);
+                check(Shape::box, 0, ends, thickness, q);
+                check(Shape::box, 1, ends, thickness, q);
+            }
+        }
+    }
+}
+
+// An entry of a table holds the eigenvalue in units of the last step, plus a share of the 2 of the last axis.
+TYPED_TEST(Cartesian, AnEigenvalueThatTheCallerChangesCounts) {
+    using R = TypeParam;
+    const double eigenvalue = 1024 * epsilon<R>;
+    for (const Shape shape : {Shape::rectangle, Shape::box}) {
+        TestProblem<R> problem(
+            {.shape = shape, .sides = "DDNNNN", .q = 0, .start = {}, .end = {1, 1e-3, 1e-3}});
+        const R share = shape == Shape::box ? 1 : 2;
+        const double h = problem.step(problem.axes - 1);
+        expect_lowest_mode(problem, 0, eigenvalue / (h * h), [&] {
+            problem.reals.set(problem.integers[VTR_PDE_POSITIONS], share + R(eigenvalue));
+        });
+    }
+}
+
 // The scheme has no error for u = x^2 + 2 y^2 + 3 z^2, so this also proves the signs of the derivatives.
 TYPED_TEST(Cartesian, SumsOfSquaresAreSolvedExactly) {
     using R = TypeParam;
