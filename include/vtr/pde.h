@@ -98,7 +98,7 @@ VTR_API void vtr_pdepl_d_init_helmholtz_3d(VTR_INIT_BOX_PARAMETERS(double));
  * - A second whole commit needs a new init, also after a free, because it divides the extents again. A commit
  *   never frees the descriptor of an earlier one.
  * - At the two ends of a Neumann side the mean of two neighbouring values is used; in a box, only at the ends
- *   along z. When the step is halved, errors then fall by 3.3 to 4, not always by 4. */
+ *   along z. Errors then fall by about 3 to 4 when the step is halved. */
 #define VTR_RECTANGLE_PARAMETERS(R)                                                               \
     R *f, const R *bd_ax, const R *bd_bx, const R *bd_ay, const R *bd_by, vtr_dft_node **xhandle, \
         vtr_int *int_param, R *real_param, vtr_int *stat
@@ -120,7 +120,8 @@ VTR_API void vtr_pdepl_d_commit_helmholtz_3d(VTR_BOX_PARAMETERS(double));
  *
  * q counts as 0 when q h^2 is within real_param[VTR_PDE_TOLERANCE], h being the step of the last direction.
  * In single precision, q = 1 on a unit square with more than 100 intervals does. Lower the tolerance after
- * the init if such a q is meant. */
+ * the init if such a q is meant. A q h^2 below 6e-8 still counts as 0 in single precision, but not on a
+ * sphere. */
 VTR_API void vtr_pdepl_s_helmholtz_2d(VTR_RECTANGLE_PARAMETERS(float));
 VTR_API void vtr_pdepl_d_helmholtz_2d(VTR_RECTANGLE_PARAMETERS(double));
 VTR_API void vtr_pdepl_s_helmholtz_3d(VTR_BOX_PARAMETERS(float));

@@ -116,6 +116,23 @@ TYPED_TEST(Sphere, ErrorsAreOfSecondOrder) {
     }
 }
 
+// A globe with q = 0 has a solution only if the mean of f is 0, so the solve takes a constant from f.
+TYPED_TEST(Sphere, AGlobeIgnoresAConstantInF) {
+    using R = TypeParam;
+    const Description globe{
+        .shape = Shape::periodic, .intervals = {32, 16}, .q = 0, .start = {}, .end = {2 * pi, pi}};
+    TestProblem<R> balanced(globe), shifted(globe);
+    set_right_side(balanced, smooth);
+    for (Index place = 0; place < shifted.node_count(); ++place) shifted.f.set(place, balanced.f[place] + 3);
+    for (TestProblem<R>* problem : {&balanced, &shifted}) {
+        ASSERT_EQ(problem->commit(), 0);
+        ASSERT_EQ(problem->solve(), 0);
+    }
+    for (Index place = 0; place < shifted.node_count(); ++place) {
+        ASSERT_TRUE(is_close<R>(shifted.f[place], balanced.f[place], 200)) << "at " << place;
+    }
+}
+
 // A caller lowers the tolerance to make a small q count. The sine of a rounded pi is not 0, but the pole must
 // not turn into an edge for that.
 TYPED_TEST(Sphere, ALoweredToleranceKeepsTheSouthPole) {
