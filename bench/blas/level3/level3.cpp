@@ -19,6 +19,20 @@ void add_case(const std::string& name, double terms, auto call) {
     }
 }
 
+template <RealElement R>
+void add_packed_cases() {
+    for (const Index n : {30, 200, 1000}) {
+        add("level3/" + letter<R> + "ptrmm/LN/" + std::to_string(n), [=](Run& run) {
+            const std::vector<R> identity(n * (n + 1) / 2);  // whose diagonal is not read
+            auto b = random_values<R>(n * n);
+            run.against(peak<R>(), 0.5 * flops_per_term<R> * n * n * n, [&] {
+                pick<R>(vtr_blas_xsptrmm, vtr_blas_xdptrmm)("L", "L", "N", "U", &n, &n, &one<R>,
+                                                            identity.data(), b.data(), &n);
+            });
+        });
+    }
+}
+
 const Suite suite([] {
     for_each_type([]<class T>(T) {
         for (const auto& [name, routine] : {std::pair{"trmm/", BLAS(x, trmm)}, {"trsm/", BLAS(x, trsm)}}) {
@@ -38,6 +52,8 @@ const Suite suite([] {
                 "U", "N", n, n, &factor, b, n, &factor, c, n);
         });
     });
+    add_packed_cases<float>();
+    add_packed_cases<double>();
 });
 
 }  // namespace

@@ -85,7 +85,8 @@ VTR_API void vtr_blas_xdtrsm(VTR_TRMM_PARAMETERS(double));
 VTR_API void vtr_blas_xctrsm(VTR_TRMM_PARAMETERS(vtr_complex_float));
 VTR_API void vtr_blas_xztrsm(VTR_TRMM_PARAMETERS(vtr_complex_double));
 
-/* The product of trmm with a packed triangle: ap holds its columns, one after the other. */
+/* The product of trmm with a packed triangle: ap holds its columns, one after the other. From the left this d
+ * routine scales B first for m < 4 and for n < 4 too. */
 #define VTR_PTRMM_PARAMETERS(T)                                                                 \
     const char *side, const char *uplo, const char *transa, const char *diag, const vtr_int *m, \
         const vtr_int *n, const T *alpha, const T *ap, T *b, const vtr_int *ldb

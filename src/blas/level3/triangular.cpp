@@ -33,6 +33,27 @@ void multiply_with_alpha_in_terms(const TriangularProblem<T>& p) {
     visit_triangle({0, p.lines.count}, narrow, p.dependents_first(), leaf, rectangle);
 }
 
+// Where alpha is multiplied in decides last bits, and which products overflow. From the left it scales B
+// first, and multiply(problem) finds an alpha of one. Only a double triangle that is a single leaf takes it
+// into the terms, if B has at least `least_size` rows and columns.
+template <Element T, class Multiply>
+void multiply_after_scaling(const TriangularProblem<T>& p, Index least_size, const Multiply& multiply) {
+    if (p.is_empty()) return;
+    const auto [side, count, length] = p.lines;
+    const bool is_double_leaf =
+        std::same_as<T, double> && count <= narrow && std::min(count, length) >= least_size;
+    if (is_zero(p.alpha)) {
+        scale_lines(p);
+    } else if (is_one(p.alpha) || side == Side::right || is_double_leaf) {
+        multiply(p);
+    } else {
+        scale_lines(p);
+        TriangularProblem<T> scaled = p;
+        scaled.alpha = one<T>;
+        multiply(scaled);
+    }
+}
+
 // Copies the block of a packed triangle that couples two sets of lines, as far as it is stored.
 template <RealElement R>
 void unpack_block(const TriangularProblem<R>& p, Interval source, Interval target, Matrix<R> block) {
@@ -71,31 +92,34 @@ void multiply_by_blocks(const TriangularProblem<R>& p, Index size, R* buffer) {
     visit_triangle({0, p.lines.count}, size, p.dependents_first(), leaf, rectangle);
 }
 
+// The side of a square that leaves the matrix product its share of the stack.
+template <RealElement R>
+constexpr Index size_on_stack = std::same_as<R, double> ? 24 : 32;
+
 // Apart, so that its buffer is not on the stack of the other way.
-template <RealElement R, Index Size>
+template <RealElement R>
 [[gnu::noinline]] void multiply_by_blocks_on_stack(const TriangularProblem<R>& p) {
-    R buffer[Size * Size];
-    multiply_by_blocks(p, Size, buffer);
+    R buffer[size_on_stack<R> * size_on_stack<R>];
+    multiply_by_blocks(p, size_on_stack<R>, buffer);
+}
+
+template <RealElement R>
+void multiply_packed(const TriangularProblem<R>& p) {
+    constexpr Index largest_size = 256;
+    const Index size = std::min(p.lines.count, largest_size);
+    const WorkBuffer<R> buffer(size > size_on_stack<R> ? size * size : 0);
+    if (buffer) {
+        multiply_by_blocks(p, size, buffer.data());
+    } else {
+        multiply_by_blocks_on_stack(p);
+    }
 }
 
 }  // namespace
 
-// Where alpha is multiplied in decides last bits, and which products overflow. From the left it scales B
-// first, except in double precision for a triangle that is a single leaf.
 template <Element T>
 void triangular_product(const TriangularProblem<T>& p) {
-    if (p.is_empty()) return;
-    const bool is_double_leaf = std::same_as<T, double> && p.lines.count <= narrow;
-    if (is_zero(p.alpha)) {
-        scale_lines(p);
-    } else if (is_one(p.alpha) || p.lines.side == Side::right || is_double_leaf) {
-        multiply_with_alpha_in_terms(p);
-    } else {
-        scale_lines(p);
-        TriangularProblem<T> scaled = p;
-        scaled.alpha = one<T>;
-        multiply_with_alpha_in_terms(scaled);
-    }
+    multiply_after_scaling(p, /*least_size=*/1, multiply_with_alpha_in_terms<T>);
 }
 
 // A line is solved after those that it draws on have been taken out of it.
@@ -113,20 +137,7 @@ void triangular_solve(const TriangularProblem<T>& p) {
 
 template <RealElement R>
 void packed_triangular_product(const TriangularProblem<R>& p) {
-    constexpr Index size_on_stack = 32;
-    constexpr Index largest_size = 256;
-    if (p.is_empty()) return;
-    if (is_zero(p.alpha)) {
-        scale_lines(p);
-        return;
-    }
-    const Index size = std::min(p.lines.count, largest_size);
-    const WorkBuffer<R> buffer(size > size_on_stack ? size * size : 0);
-    if (buffer) {
-        multiply_by_blocks(p, size, buffer.data());
-    } else {
-        multiply_by_blocks_on_stack<R, size_on_stack>(p);
-    }
+    multiply_after_scaling(p, /*least_size=*/4, multiply_packed<R>);
 }
 
 #define INSTANTIATE(p, T)                                          \

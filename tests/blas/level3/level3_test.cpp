@@ -2,6 +2,7 @@
 
 #include "support/environment.hpp"
 #include "support/products.hpp"
+#include "support/stack.hpp"
 
 namespace vtr::test {
 namespace {
@@ -29,6 +30,19 @@ TestMatrix<T> triangle(char uplo, Index n, Random& random, auto diagonal) {
         return i == j ? diagonal(i) : in_triangle(uplo, i, j) ? random.small_integer<T>() : filler<T>();
     };
     return {n, n, value, size_t(n % 3)};
+}
+
+// The columns of one triangle of a, one after the other.
+template <Element T>
+GuardedArray<T> packed(char uplo, const TestMatrix<T>& a) {
+    GuardedArray<T> columns(a.rows * (a.rows + 1) / 2, zero<T>);
+    Index place = 0;
+    for (Index j = 0; j < a.rows; ++j) {
+        for (Index i = 0; i < a.rows; ++i) {
+            if (in_triangle(uplo, i, j)) columns.set(place++, a(i, j));
+        }
+    }
+    return columns;
 }
 
 // The product of a and b in the order that `side` says; the inner size is `order`.
@@ -62,13 +76,9 @@ TYPED_TEST(Level3, TriangularProductsAndTheSolvesThatUndoThem) {
                 return narrow<T>(widen(alpha) * from_side(side, i, j, order, op_a, old));
             }));
             if constexpr (!is_complex<T>) {
-                GuardedArray<T> packed(order * (order + 1) / 2, 0);
-                for (Index s = 0, place = 0; s < order * order; ++s) {
-                    if (in_triangle(uplo, s % order, s / order)) packed.set(place++, a(s % order, s / order));
-                }
                 const auto again = old;
                 pick<T>(vtr_blas_xsptrmm, vtr_blas_xdptrmm)(&side, &uplo, &op, &diag, &m, &n, &alpha,
-                                                            packed.data(), again.data(), &b.ld);
+                                                            packed(uplo, a).data(), again.data(), &b.ld);
                 ASSERT_TRUE(has_elements(again, b));
             }
             BLAS(x, trsm)(&side, &uplo, &op, &diag, &m, &n, &inverse, a.data(), &a.ld, b.data(), &b.ld);
@@ -144,19 +154,30 @@ TYPED_TEST(Level3, AProductFromTheLeftScalesBFirst) {
     Random random;
     const auto value = [&](Index, Index) { return random.value<T>(); };
     const T alpha = random.value<T>();
-    const Index n = 5;
-    for (const Index m : {1, 8, 9, 37}) {
-        // A small triangle of doubles takes alpha into its coefficients instead.
-        const bool scales_a = std::same_as<T, double> && m <= 8;
+    const auto check = [&](Index m, Index n, bool scales_a, auto multiply) {
         const TestMatrix<T> a(m, m, value);
         const TestMatrix<T> b(m, n, value);
         const TestMatrix<T> scaled_a(m, m,
                                      [&](Index i, Index j) { return scales_a ? alpha * a(i, j) : a(i, j); });
         const TestMatrix<T> scaled_b(m, n,
                                      [&](Index i, Index j) { return scales_a ? b(i, j) : alpha * b(i, j); });
-        BLAS(x, trmm)("L", "U", "N", "N", &m, &n, &alpha, a.data(), &a.ld, b.data(), &b.ld);
-        BLAS(x, trmm)("L", "U", "N", "N", &m, &n, &one<T>, scaled_a.data(), &a.ld, scaled_b.data(), &b.ld);
-        EXPECT_TRUE(has_elements(b, scaled_b)) << m;
+        multiply(alpha, a, b);
+        multiply(one<T>, scaled_a, scaled_b);
+        EXPECT_TRUE(has_elements(b, scaled_b)) << m << " x " << n;
+    };
+    const auto by_dense = [](const auto& factor, const auto& a, const auto& b) {
+        BLAS(x, trmm)("L", "U", "N", "N", &b.rows, &b.columns, &factor, a.data(), &a.ld, b.data(), &b.ld);
+    };
+    const auto by_packed = [](const auto& factor, const auto& a, const auto& b) {
+        pick<T>(vtr_blas_xsptrmm, vtr_blas_xdptrmm)("L", "U", "N", "N", &b.rows, &b.columns, &factor,
+                                                    packed('U', a).data(), b.data(), &b.ld);
+    };
+    for (const auto& [m, n] :
+         {std::pair<Index, Index>{1, 5}, {3, 5}, {4, 4}, {8, 3}, {8, 5}, {9, 5}, {270, 5}}) {
+        // A small triangle of doubles takes alpha into its coefficients instead.
+        const bool scales_a = std::same_as<T, double> && m <= 8;
+        check(m, n, scales_a, by_dense);
+        if constexpr (!is_complex<T>) check(m, n, scales_a && std::min(m, n) >= 4, by_packed);
     }
 }
 
@@ -166,6 +187,9 @@ TEST(Strmm, AlphaTimesAMayLieOutOfRange) {
          {std::array{0x1p70f, 0x1p-100f, 0x1p40f}, {0x1p-80f, 0x1p100f, 0x1p-60f}}) {
         float b = input;
         vtr_blas_xstrmm("L", "U", "N", "N", &order, &order, &factor, &factor, &order, &b, &order);
+        EXPECT_EQ(b, product);
+        b = input;
+        vtr_blas_xsptrmm("L", "U", "N", "N", &order, &order, &factor, &factor, &b, &order);
         EXPECT_EQ(b, product);
     }
 }
@@ -298,6 +322,40 @@ CHECK_SYMMETRY(c, he, Complex<float>, float)
 CHECK_SYMMETRY(z, he, Complex<double>, double)
 
 TEST(Symmetric, OfOrderFour) { SymmetryCheck<double, double>().rank_k(vtr_blas_dsyrk_4k, 4, 13); }
+
+TEST(Stack, TheDeepestCallsOfLevel3StayWithin32KiB) {
+    if (frames_are_inflated) GTEST_SKIP() << "frames are larger under the sanitizers";
+    // All numbers are zero, so the columns of a result may overlap: their leading dimension is one.
+    using Z = Complex<double>;
+    const Index order = 2100, few = 3, more = 9, one_place = 1;
+    const double factor = 1;
+    std::vector<double> a(order * (order + 1) / 2), b(order * more);
+    std::vector<Z> x(order * few), c(2 * order);
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"zherk",
+         [&] {
+             vtr_blas_xzherk("L", "N", &order, &few, &factor, x.data(), &order, &factor, c.data(),
+                             &one_place);
+         }},
+        {"zsyr2k",
+         [&] {
+             vtr_blas_xzsyr2k("L", "N", &order, &few, &one<Z>, x.data(), &order, x.data(), &order, &one<Z>,
+                              c.data(), &one_place);
+         }},
+        {"dsymm",
+         [&] {
+             vtr_blas_xdsymm("R", "U", &more, &order, &factor, a.data(), &one_place, b.data(), &more, &factor,
+                             b.data(), &more);
+         }},
+        {"dptrmm",
+         [&] { vtr_blas_xdptrmm("L", "U", "N", "N", &order, &more, &factor, a.data(), b.data(), &order); }},
+    };
+    for (const auto& [name, call] : cases) {
+        EXPECT_LE(stack_used_by(call), 32u * 1024) << name;
+        const ShortOfMemory memory;
+        EXPECT_LE(stack_used_by(call), 32u * 1024) << name << " without work memory";
+    }
+}
 
 }  // namespace
 }  // namespace vtr::test
