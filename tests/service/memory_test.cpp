@@ -200,6 +200,8 @@ TEST_F(Memory, AnIncompleteAllocatorLibraryIsNotUsed) {
     EXPECT_EXIT(exit_with_requests(), testing::ExitedWithCode(0), "");
 }
 
+TEST(Service, NamesItsProcessorClass) { EXPECT_EQ(dll_cpu_version(), 2); }
+
 TEST(Service, ComparesFirstLettersWithoutCase) {
     EXPECT_TRUE(vtr_serv_lsame("No", "n") && vtr_serv_lsame("t", "Transpose") && vtr_serv_lsame("", ""));
     EXPECT_FALSE(vtr_serv_lsame("N", "T") || vtr_serv_lsame("[", "{"));

@@ -125,12 +125,42 @@ TYPED_TEST(ComplexCopies, ExternalCopiesPackParts) {
     });
 }
 
-TEST(Splitter, TakesABlockOfTheConjugateTransposeWithoutNegativeZero) {
-    const Complex<float> x[] = {{9, 9}, {1, 3}, {2, 0}, {9, 9}, {4, -5}, {6, 7}};
-    std::array<float, 4> re, im, sum;
-    vtr_blas_cgemm3m_copybc(2, 2, x, 3, 0, 1, re.data(), im.data(), sum.data());
-    EXPECT_TRUE(same_bits(re, {1, 4, 2, 6}) && same_bits(im, {-3, 5, 0, -7}) &&
-                same_bits(sum, {-2, 9, 2, -1}));
+TYPED_TEST(ComplexCopies, ExternalCopiesOfTheComplexRowsCopyNothing) {
+    using T = TypeParam;
+    const Index size = 1;
+    const T source = one<T>;
+    for (const auto copy : {pick<T>(vtr_blas_cgemm_copya_ext, vtr_blas_zgemm_copya_ext),
+                            pick<T>(vtr_blas_cgemm_copyb_ext, vtr_blas_zgemm_copyb_ext)}) {
+        for (const int32_t format : {256, 4096, 4352, 0}) {
+            std::array<T, 3> target = {sentinel<T>, sentinel<T>, sentinel<T>};
+            const auto untouched = target;
+            void* const targets[] = {&target[0], &target[1], &target[2]};
+            const bool exists = format == VTR_GEMM_THREE_PARTS || format == VTR_GEMM_MIXED;
+            EXPECT_EQ(copy(format, "N", 0, 0, 0, &size, &size, &source, &size, targets, &size, &source),
+                      !exists);
+            EXPECT_EQ(target, untouched);
+        }
+    }
+}
+
+TYPED_TEST(ComplexCopies, SplittersTakeABlockOfOpXWithoutNegativeZero) {
+    using T = TypeParam;
+    using Parts = std::array<RealOf<T>, 4>;
+    const T x[] = {{9, 9}, {1, 3}, {2, 0}, {9, 9}, {4, -5}, {6, 7}};
+    const auto check = [&](auto split, Index i0, Index j0, const Parts& expected_re,
+                           const Parts& expected_im) {
+        Parts re, im, sum;
+        split(2, 2, x, 3, i0, j0, re.data(), im.data(), sum.data());
+        EXPECT_TRUE(same_bits(re, expected_re) && same_bits(im, expected_im));
+        for (int i = 0; i < 4; ++i) EXPECT_EQ(sum[i], re[i] + im[i]);
+    };
+#define CHECK_BOTH(op, ...)                                                              \
+    check(pick<T>(vtr_blas_cgemm3m_copya##op, vtr_blas_zgemm3m_copya##op), __VA_ARGS__); \
+    check(pick<T>(vtr_blas_cgemm3m_copyb##op, vtr_blas_zgemm3m_copyb##op), __VA_ARGS__)
+    CHECK_BOTH(n, 1, 0, {1, 2, 4, 6}, {3, 0, -5, 7});
+    CHECK_BOTH(t, 0, 1, {1, 4, 2, 6}, {3, -5, 0, 7});
+    CHECK_BOTH(c, 0, 1, {1, 4, 2, 6}, {-3, 5, 0, -7});
+#undef CHECK_BOTH
 }
 
 #define MIXED(suffix) pick<T>(vtr_blas_scgemm##suffix, vtr_blas_dzgemm##suffix)

@@ -100,6 +100,15 @@ int32_t run_path(ProductCase<T>& p, int32_t path, auto d) {
                              p.c.data(), &p.c.ld, path, &d);
 }
 
+TYPED_TEST(Worker, HasAsManyRowsAsItSays) {
+    using T = TypeParam;
+    int32_t count = 0;
+    BLAS(, gemm_num_kernels)(&count);
+    auto d = descriptor_of_row<T>(count - 1);
+    EXPECT_EQ(BLAS(, gemm_get_kernel)(count, &d), 1);
+    EXPECT_EQ(BLAS(, gemm_api_support)(), 1);
+}
+
 TYPED_TEST(Worker, TakesEveryPathOfItsRowAndRefusesOthers) {
     using T = TypeParam;
     for_each_row([](int row) {

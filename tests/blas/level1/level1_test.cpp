@@ -171,6 +171,13 @@ TEST(Level1Sums, KeepTheirOrderAtAnyAddress) {
     }
 }
 
+TEST(Cabs1, AddsTheMagnitudesOfBothParts) {
+    const Complex<float> single{-3, 4};
+    const Complex<double> wide{5, -0x1p-50};
+    EXPECT_EQ(vtr_blas_scabs1(&single), 7);
+    EXPECT_EQ(vtr_blas_dcabs1(&wide), 5 + 0x1p-50);
+}
+
 // Zeros come first and in between, and the scale grows at even and at odd positions.
 TEST(Dnrm2, FollowsItsRecurrenceValueByValue) {
     Random random;
