@@ -10,7 +10,12 @@
  *     vtr_blas_xdgemm_par("N", "N", &m, &n, &k, &alpha, a, &lda, b, &ldb, &beta, c, &ldc, 0, &d);
  *
  * A packed A is a sequence of panels of mu rows, a packed B one of panels of nu columns. A panel holds
- * the mu or nu values of each step of k side by side, and steps of +0 up to a multiple of ku. */
+ * the mu or nu values of each step of k side by side, and steps of +0 up to a multiple of ku. In row 1 of
+ * the s routines the rows of a panel stand in the order 0 2 1 3 4 6 5 7.
+ *
+ * If m is no multiple of mu, the last panel of A has places for the rows that it lacks, and they may hold
+ * anything. If n is no multiple of nu, a step of the last panel of B is only as wide as the columns that are
+ * left; in row 1 an odd width is rounded up, and the last place may hold anything. */
 #ifndef VTR_BLAS_GEMM_KERNELS_H
 #define VTR_BLAS_GEMM_KERNELS_H
 
@@ -22,9 +27,10 @@ typedef struct vtr_cgemm_descriptor vtr_cgemm_descriptor;
 typedef struct vtr_zgemm_descriptor vtr_zgemm_descriptor;
 
 /* What the worker packs itself. For an operand that the caller has packed, the leading dimension is
- * the panel stride; a packed A includes alpha and starts at a multiple of 16 bytes. Paths 8, 16 and 32
- * take the first kb terms only. Path 64 applies neither alpha nor beta: it adds to C, or, for real
- * data and a beta of zero, replaces it. A row's path mask has a bit for each path that it offers. */
+ * the panel stride; a packed A includes alpha, and each of its panels starts at a multiple of 16 bytes.
+ * Paths 8, 16 and 32 take the first kb terms only. Path 64 applies neither alpha nor beta: it adds to C,
+ * or, for real data and a beta of zero, replaces it. A row's path mask has a bit for each path that it
+ * offers. */
 enum vtr_gemm_path {
     VTR_GEMM_CHOOSE_PATH = 0,
     VTR_GEMM_PACK_BOTH = 2,

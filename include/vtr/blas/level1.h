@@ -110,7 +110,10 @@ VTR_API void vtr_blas_xcsrot(VTR_ROT_PARAMETERS(vtr_complex_float, float, float)
 VTR_API void vtr_blas_xzdrot(VTR_ROT_PARAMETERS(vtr_complex_double, double, double));
 
 /* Finds the rotation (c, s) that takes (a, b) to (r, 0), and stores r in a. A real b becomes a number from
- * which the rotation can be rebuilt: s if |a| > |b|, else 1 / c, or 1 if c is zero. */
+ * which the rotation can be rebuilt: s if |a| > |b|, else 1 / c, or 1 if c is zero; for a = b = 0 it is 0.
+ *
+ * The complex routines square a and b without scaling them. Where such a square overflows they give NaN, and
+ * an a so small that its squares vanish counts as zero. */
 VTR_API void vtr_blas_srotg(float* a, float* b, float* c, float* s);
 VTR_API void vtr_blas_drotg(double* a, double* b, double* c, double* s);
 VTR_API void vtr_blas_crotg(vtr_complex_float* a, const vtr_complex_float* b, float* c, vtr_complex_float* s);

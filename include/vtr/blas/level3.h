@@ -1,9 +1,8 @@
 /* Level 3 with a symmetric, Hermitian or triangular matrix.
  *
  * Such a matrix is given by one triangle: the upper for uplo U, else the lower. The other triangle is
- * neither read nor written. The symmetric routines (sy) never conjugate; the Hermitian ones (he) do not read
- * the imaginary parts of a diagonal. Below, X' is the transpose of X for sy and its conjugate transpose for
- * he.
+ * neither read nor written. The symmetric routines (sy) never conjugate; the Hermitian ones (he) ignore the
+ * imaginary parts of a diagonal. Below, X' is the transpose of X for sy and its conjugate transpose for he.
  *
  * Side L has A on the left, of order m; any other letter on the right, of order n. With beta zero C is not
  * read; with alpha zero A and B are not. No routine can fail: without work memory it is only slower. */
