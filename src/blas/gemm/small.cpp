@@ -92,14 +92,12 @@ template <Op OpA, Element T, Element A>
     const auto add_terms = [&](Index j, Index l, auto count) {
         const auto factors = values_of<count>([&](int t) { return operands.factor(l + t, j); });
         T* const column = operands.c.column(j);
-        for_each_vector < T,
-            count<4 ? 4 : 2>(
-                m,
-                [&](auto at) {
-                    Vec<T> sum = at.load(column);
-                    unroll<count>([&](int t) { sum += at.load(operands.column_of_a(l + t)) * factors[t]; });
-                    at.store(column, sum);
-                });
+        constexpr int vectors_at_once = count < 4 ? 4 : 2;
+        for_each_vector<T, vectors_at_once>(m, [&](auto at) {
+            Vec<T> sum = at.load(column);
+            unroll<count>([&](int t) { sum += at.load(operands.column_of_a(l + t)) * factors[t]; });
+            at.store(column, sum);
+        });
     };
     for (Index j = 0; j < p.n; ++j) {
         Index l = 0;

@@ -186,4 +186,20 @@ struct OrderFor {
     constexpr bool serves(variant::Flags flags) const { return (flags & ~served) == 0; }
 };
 
+// Whether a table has a row with single columns for every variant with these flags, which name one of each
+// property before number `property`.
+template <size_t Rows>
+constexpr bool serves_single_columns(const OrderFor (&table)[Rows], variant::Flags flags = variant::any,
+                                     size_t property = 0) {
+    if (property == std::size(variant::properties)) {
+        return std::ranges::any_of(
+            table, [=](const OrderFor& row) { return row.order.columns == 1 && row.serves(flags); });
+    }
+    for (variant::Flags flag = 1; flag <= variant::properties[property]; flag <<= 1) {
+        const bool is_choice = (flag & variant::properties[property]) != 0;
+        if (is_choice && !serves_single_columns(table, flags | flag, property + 1)) return false;
+    }
+    return true;
+}
+
 }  // namespace vtr::blas

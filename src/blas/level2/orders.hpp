@@ -2,7 +2,8 @@
 //
 // A call takes the first row that serves its variant, and its leftover columns the first such row with single
 // columns. So to give a variant another order, put a row for it above the one that serves it now, and write
-// the same order out in tests/blas/level2/orders_test.cpp. Every variant needs a row with single columns.
+// the same order out in tests/blas/level2/orders_test.cpp. A variant without a row for single columns does
+// not compile.
 //
 // Where the terms reach an element column after column, the size of a group changes no bit, and it is four.
 #pragma once

@@ -75,6 +75,8 @@ VTR_INLINE void with_order(variant::Flags flags, Index widest, Body body) {
 template <const auto& Table, Element T, class Body, class... U>
 VTR_INLINE void in_order(const Walk& walk, variant::Flags flags, Index widest, Body body,
                          Strided<U>... vectors) {
+    static_assert(serves_single_columns(Table),
+                  "a variant without a row for single columns would skip some columns");
     const auto walk_with = [&]<class... X>(X... resolved) VTR_INLINE_LAMBDA {
         constexpr variant::Flags known =
             variant::of_precision<T> | ((... && is_contiguous<X>) ? variant::contiguous : variant::strided);

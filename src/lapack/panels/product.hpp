@@ -18,21 +18,21 @@ inline constexpr blas::Spelling lower_block = "y0123s,y0123s,y0123s,y0123s";
 
 // clang-format off
 inline constexpr blas::OrderFor table[] = {
-    {s | upper | contiguous,     {.columns = 4, .block = upper_block, .stripes = {4}}},
-    {s | lower | contiguous,     {.columns = 4, .block = lower_block, .stripes = {4}}},
-    {d | c | upper | contiguous, {.columns = 4, .block = upper_block, .stripes = {2}}},
-    {d | c | lower | contiguous, {.columns = 4, .block = lower_block, .stripes = {2}}},
-    {z | upper | contiguous,     {.columns = 4, .update = "y3210", .block = upper_block}},
-    {z | lower | contiguous,     {.columns = 4, .update = "y3210", .block = lower_block}},
+    {s | upper,     {.columns = 4, .block = upper_block, .stripes = {4}}},
+    {s | lower,     {.columns = 4, .block = lower_block, .stripes = {4}}},
+    {d | c | upper, {.columns = 4, .block = upper_block, .stripes = {2}}},
+    {d | c | lower, {.columns = 4, .block = lower_block, .stripes = {2}}},
+    {z | upper,     {.columns = 4, .update = "y3210", .block = upper_block}},
+    {z | lower,     {.columns = 4, .update = "y3210", .block = lower_block}},
 
-    {s | upper | contiguous,     {.block = "ys0", .stripes = {8, 8}}},
-    {s | lower | contiguous,     {.block = "y0s", .stripes = {8, 8}}},
-    {d | upper | contiguous,     {.block = "ys0", .stripes = {4, 8}}},
-    {d | lower | contiguous,     {.block = "y0s", .stripes = {4, 8}}},
-    {c | upper | contiguous,     {.block = "ys0", .stripes = {2, 4}}},
-    {c | lower | contiguous,     {.block = "y0s", .stripes = {2, 4}}},
-    {z | upper | contiguous,     {.block = "ys0"}},
-    {z | lower | contiguous,     {.block = "y0s"}},
+    {s | upper, {.block = "ys0", .stripes = {8, 8}}},
+    {s | lower, {.block = "y0s", .stripes = {8, 8}}},
+    {d | upper, {.block = "ys0", .stripes = {4, 8}}},
+    {d | lower, {.block = "y0s", .stripes = {4, 8}}},
+    {c | upper, {.block = "ys0", .stripes = {2, 4}}},
+    {c | lower, {.block = "y0s", .stripes = {2, 4}}},
+    {z | upper, {.block = "ys0"}},
+    {z | lower, {.block = "y0s"}},
 };
 // clang-format on
 }  // namespace panel_orders
