@@ -145,14 +145,18 @@ TEST_P(SparseOperations, TermsAreAddedInTheOrderMet) {
 
 TEST_P(SparseOperations, TransposedProductInBlocks) {
     const Index m = 14, n = 10, k = 13;
-    const Rows a = sorted(random_rows(m, n + 2, 12)), b = random_rows(m, k, 4);
-    const Rows expected = product(transposed(a, n), b);
+    const Rows unsorted = random_rows(m, n + 2, 12), b = random_rows(m, k, 4);
+    const Rows expected = product(transposed(unsorted, n), b);
     const Index entries = count_entries(expected);
 
-    for (const auto& [block_size, block_count] :
-         {std::pair<Index, Index>{1, 10}, {3, 3}, {6, 1}, {0, 1}, {11, 1}}) {
-        SCOPED_TRACE(testing::Message() << "blocks of " << block_size);
-        const Index size = block_size, last_block = block_count - 1;
+    for (const auto& [a, size, block_count] : {std::tuple<Rows, Index, Index>{sorted(unsorted), 1, 10},
+                                               {unsorted, 1, 10},
+                                               {sorted(unsorted), 3, 3},
+                                               {unsorted, 6, 1},
+                                               {unsorted, 0, 1},
+                                               {sorted(unsorted), 11, 1}}) {
+        SCOPED_TRACE(testing::Message() << "blocks of " << size);
+        const Index last_block = block_count - 1;
         const IntegerArray blocks(form, Integers{8});
         const auto multiply = [&](Index conjugate, Index request, Index sort, const CsrArrays& c,
                                   auto capacity) {
@@ -199,12 +203,13 @@ TEST_P(SparseOperations, TransposedProductChecksTheCapacityOfLargeProblemsToo) {
 
 TEST_P(SparseOperations, TransposedProductWithoutZeros) {
     const Index m = 14, n = 10, k = 60;
-    const Rows a = sorted(random_rows(m, n + 2, 12)), b = random_rows(m, k, 12);
-    const Rows with_zeros = product(conjugated(transposed(a, n)), b),
+    const Rows unsorted = random_rows(m, n + 2, 12), b = random_rows(m, k, 12);
+    const Rows with_zeros = product(conjugated(transposed(unsorted, n)), b),
                expected = without_zeros(sorted(with_zeros));
     ASSERT_LT(count_entries(expected), count_entries(with_zeros));
 
-    for (const Index block_size : {1, 3, 99}) {
+    for (const auto& [a, block_size] :
+         {std::pair<Rows, Index>{unsorted, 1}, {sorted(unsorted), 1}, {unsorted, 3}, {unsorted, 99}}) {
         const auto multiply = [&](Index request, const CsrArrays& c, auto capacity) {
             return status_of("?multcsr_tr", 2, m, n, k, request, block_size, csr(a), csr(b), c, capacity);
         };
@@ -285,11 +290,12 @@ TEST_P(SparseOperations, SumWithTranspose) {
     const Number beta = form.is_complex() ? Number(2, -1) : 2;
     for (const Index block_size : {0, 1, 4, 11, 12}) {
         const Index conjugate = block_size % 4;
+        const Index sort = conjugate ? VTR_SPARSE_SORT_BOTH : VTR_SPARSE_SORT_A;
         const Rows expected = sorted_sum(a, beta, transposed(conjugate ? conjugated(b) : b, m));
         const auto add = [&](Index request, const CsrArrays& left, const CsrArrays& right, const CsrArrays& c,
                              auto capacity) {
-            return status_of("?mcsradd_tr", conjugate, m, n, request, VTR_SPARSE_SORT_BOTH, left, beta, right,
-                             c, capacity, block_size);
+            return status_of("?mcsradd_tr", conjugate, m, n, request, sort, left, beta, right, c, capacity,
+                             block_size);
         };
         check_capacities(
             expected,

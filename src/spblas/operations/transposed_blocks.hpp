@@ -1,6 +1,6 @@
-// The transpose of a CSR matrix with sorted rows, a block of its rows at a time, so that work memory is
-// needed for one block only. Every row of the matrix has a cursor at its first entry that no block has taken
-// yet.
+// The transpose of a CSR matrix, a block of its rows at a time, so that work memory is needed for one block
+// only. Every row of the matrix has a cursor at its first entry that no block has taken yet. That takes
+// sorted rows; a matrix without them is transposed in one block.
 #pragma once
 
 #include "common/work_buffer.hpp"
@@ -23,7 +23,19 @@ struct Transposed {
     Index columns_in_a_block() const {
         const Index entries_in_a_row = rows > 0 ? (stored.start(rows) - stored.start(0)) / rows : 0;
         const Index most_blocks = std::max<Index>(entries_in_a_row, 1);
-        return std::min(round_up(columns / most_blocks + 1, std::min(block_size, columns)), columns);
+        const Index wanted = round_up(columns / most_blocks + 1, std::min(block_size, columns));
+        return wanted < columns && has_sorted_rows() ? wanted : columns;
+    }
+
+private:
+    bool has_sorted_rows() const {
+        for (Index i = 0; i < rows; ++i) {
+            const Interval row = stored.row(i);
+            for (Index p = row.first + 1; p < row.end; ++p) {
+                if (stored.column(p) < stored.column(p - 1)) return false;
+            }
+        }
+        return true;
     }
 };
 
@@ -53,10 +65,18 @@ Outcome for_each_transposed_block(const Transposed<T, I> transposed, Request req
         const Index end = std::min(first + width, n);
 
         // body(position, row in the block) for the entries that row i has in the block. Returns their end.
+        // The last block steps over columns beyond n, since more of its entries may follow.
         const auto for_each_in_block = [=](Index i, auto body) VTR_INLINE_LAMBDA {
             const Index row_end = stored.start(i + 1);
             Index p = cursors[i];
-            for (; p < row_end && stored.column(p) < end; ++p) body(p, stored.column(p) - first);
+            for (; p < row_end; ++p) {
+                const Index j = stored.column(p);
+                if (j < end) {
+                    body(p, j - first);
+                } else if (end < n) {
+                    break;
+                }
+            }
             return p;
         };
 
