@@ -119,6 +119,72 @@ void add_conversions() {
     });
 }
 
+// A tall random matrix of 400 columns, as in a least-squares problem. Each row has an entry in each stripe of
+// 40 columns.
+struct TallMatrix {
+    static constexpr Index n = 400, stripe = 40, entries_in_a_row = n / stripe;
+
+    Index m;
+    std::vector<double> values;
+    std::vector<Index> columns, positions = {1};
+
+    explicit TallMatrix(Index rows) : m(rows), values(random_values<double>(m * entries_in_a_row)) {
+        for (Index p = 0; p < m * entries_in_a_row; ++p) {
+            const Index column_in_stripe = std::abs(values[p]) * 1e6;
+            columns.push_back(1 + p % entries_in_a_row * stripe + column_in_stripe % stripe);
+        }
+        for (Index i = 1; i <= m; ++i) positions.push_back(1 + i * entries_in_a_row);
+    }
+};
+
+// C := A^T A. Sums each row of C in a dense one, and then looks through that for what is not zero.
+void plain_normal_equations(const TallMatrix& a, Output& c) {
+    const Index n = a.n;
+    std::vector<Index> ends(n + 1), rows(a.values.size());
+    for (const Index column : a.columns) ++ends[column];
+    for (Index j = 0; j < n; ++j) ends[j + 1] += ends[j];
+    std::vector<double> transposed(a.values.size()), row(n);
+    for (Index i = 0; i < a.m; ++i) {
+        for (Index p = a.positions[i] - 1; p < a.positions[i + 1] - 1; ++p) {
+            const Index place = ends[a.columns[p] - 1]++;
+            rows[place] = i;
+            transposed[place] = a.values[p];
+        }
+    }
+
+    Index entries = 0;
+    c.positions[0] = 1;
+    for (Index i = 0; i < n; ++i) {
+        for (Index t = i == 0 ? 0 : ends[i - 1]; t < ends[i]; ++t) {
+            const double factor = transposed[t];
+            for (Index p = a.positions[rows[t]] - 1; p < a.positions[rows[t] + 1] - 1; ++p)
+                row[a.columns[p] - 1] += factor * a.values[p];
+        }
+        for (Index j = 0; j < n; ++j) {
+            if (row[j] == 0) continue;
+            c.columns[entries] = j + 1;
+            c.values[entries++] = row[j];
+            row[j] = 0;
+        }
+        c.positions[i + 1] = entries + 1;
+    }
+}
+
+// The more rows A has, the fuller are those of C: with 1000, about half of it is filled.
+void add_normal_equations(Index rows) {
+    add("spblas/operations/normal_equations/" + std::to_string(rows), [=](Run& run) {
+        const TallMatrix a(rows);
+        const Index zero = 0, n = a.n, capacity = n * n;
+        Output c(capacity), plain_c(capacity);
+        Index info = 0;
+        run.against_loop([&] { plain_normal_equations(a, plain_c); },
+                         [&] {
+                             vtr_spblas_dmultcsr_tr(&zero, &a.m, &n, &n, &zero, &n, ARRAYS(a), ARRAYS(a),
+                                                    ARRAYS(c), &capacity, &info);
+                         });
+    });
+}
+
 // Both sides begin by copying the same random row.
 void add_row_sort(Index length) {
     add("spblas/operations/sortrow/" + std::to_string(length), [=](Run& run) {
@@ -151,6 +217,7 @@ void add_row_sort(Index length) {
 const Suite suite([] {
     add_products_and_sums();
     add_conversions();
+    for (const Index rows : {1000, 10'000}) add_normal_equations(rows);
     for (const Index length : {20, 100'000}) add_row_sort(length);
 });
 

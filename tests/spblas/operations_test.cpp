@@ -202,14 +202,16 @@ TEST_P(SparseOperations, TransposedProductChecksTheCapacityOfLargeProblemsToo) {
 }
 
 TEST_P(SparseOperations, TransposedProductWithoutZeros) {
-    const Index m = 14, n = 10, k = 60;
-    const Rows unsorted = random_rows(m, n + 2, 12), b = random_rows(m, k, 12);
+    const Index m = 14, n = 10, filled_columns = 60;
+    const Rows unsorted = random_rows(m, n + 2, 12), b = random_rows(m, filled_columns, 12);
     const Rows with_zeros = product(conjugated(transposed(unsorted, n)), b),
                expected = without_zeros(sorted(with_zeros));
     ASSERT_LT(count_entries(expected), count_entries(with_zeros));
 
-    for (const auto& [a, block_size] :
-         {std::pair<Rows, Index>{unsorted, 1}, {sorted(unsorted), 1}, {unsorted, 3}, {unsorted, 99}}) {
+    for (const auto& [a, block_size, k] : {std::tuple<Rows, Index, Index>{unsorted, 1, filled_columns},
+                                           {sorted(unsorted), 1, 5000},
+                                           {unsorted, 3, 5000},
+                                           {sorted(unsorted), 99, filled_columns}}) {
         const auto multiply = [&](Index request, const CsrArrays& c, auto capacity) {
             return status_of("?multcsr_tr", 2, m, n, k, request, block_size, csr(a), csr(b), c, capacity);
         };

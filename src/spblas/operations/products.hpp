@@ -15,7 +15,7 @@ namespace vtr::sparse {
 template <Element T, class I>
 class RowMultiplier {
 public:
-    RowMultiplier(ConstRows<T, I> b, Index k) : b_(b), marks_(k) {
+    RowMultiplier(ConstRows<T, I> b, Index k) : b_(b), k_(k), marks_(k) {
         if (marks_) std::fill_n(marks_.data(), k, -1);
     }
 
@@ -65,8 +65,41 @@ public:
         return end;
     }
 
+    // Calls take(column, value) for the entries of the row that was filled last, in the order of their
+    // columns, until it returns false. `row` is where `fill` wrote them from position 0 on; they may change
+    // places there.
+    template <class Take>
+    VTR_INLINE bool take_in_order(const Rows<T, I> row, Index entries, Take take) const {
+        if (sorting_is_faster(entries)) {
+            RowSorter(row.columns, row.values).sort({0, entries});
+            for (Index p = 0; p < entries; ++p) {
+                if (!take(row.column(p), row.value(p))) return false;
+            }
+            return true;
+        }
+
+        // The marks tell which columns have an entry, and where. The columns are listed first, without a
+        // branch that depends on a mark: in a half-filled row the processor could not predict it.
+        const Index* const marks = marks_.data();
+        const Index first_number = next_number_ - entries;
+        Index listed = 0;
+        for (Index j = 0; listed < entries; ++j) {
+            row.set_column(listed, j);
+            listed += marks[j] >= first_number;
+        }
+        for (Index p = 0; p < entries; ++p) {
+            const Index j = row.column(p);
+            if (!take(j, row.value(marks[j] - first_number))) return false;
+        }
+        return true;
+    }
+
 private:
+    // Whether it takes less time than a look at all marks.
+    bool sorting_is_faster(Index entries) const { return 32 * entries < k_ || entries * entries < 2 * k_; }
+
     ConstRows<T, I> b_;
+    Index k_;
     WorkBuffer<Index> marks_;
     Index next_number_ = 0;
 };
@@ -116,14 +149,15 @@ Outcome multiply_transposed_without_zeros(const Transposed<T, I>& a, ConstRows<T
     return for_each_transposed_block(a, Request::fill, [&](const TransposedBlock<T, I>& block) -> Outcome {
         for (Index i = block.rows.first; i < block.rows.end; ++i) {
             const Index length = *times_b.fill(block.entries, i - block.rows.first, row, 0, unlimited);
-            RowSorter(row.columns, row.values).sort({0, length});
 
             Index end = c.start(i);
-            for (Index p = 0; p < length; ++p) {
-                if (is_zero(row.value(p))) continue;
-                if (end >= capacity) return {Outcome::no_room, i};
-                c.set_entry(end++, row.column(p), row.value(p));
-            }
+            const bool fits = times_b.take_in_order(row, length, [&](Index j, T value) {
+                if (is_zero(value)) return true;
+                if (end >= capacity) return false;
+                c.set_entry(end++, j, value);
+                return true;
+            });
+            if (!fits) return {Outcome::no_room, i};
             c.set_end(i, end);
         }
         return {};
