@@ -67,13 +67,15 @@ VTR_API void vtr_spblas_lp64_dmcsr_notr(VTR_MCSR_NOTR_PARAMETERS(double, int32_t
 VTR_API void vtr_spblas_lp64_cmcsr_notr(VTR_MCSR_NOTR_PARAMETERS(vtr_complex_float, int32_t));
 VTR_API void vtr_spblas_lp64_zmcsr_notr(VTR_MCSR_NOTR_PARAMETERS(vtr_complex_double, int32_t));
 
-/* C := A^T B, or A^H B if `conjugate` is exactly 1. A is m x n and B is m x k. The rows of A must be sorted,
- * and its columns beyond n are ignored. Entries and their terms are as in mcsr_notr.
+/* C := A^T B, or A^H B if `conjugate` is exactly 1. A is m x n and B is m x k; columns of A beyond n are
+ * ignored. Entries and their terms are as in mcsr_notr.
  *
  * The rows of C come in n / block_size blocks, of which the last takes the remainder; a block size outside 1
- * to n stands for n. Smaller blocks need less work memory. `blocks` is lowered to their number if it is above
- * it. The block in which the capacity runs out is not sorted. An unknown request forms nothing, but sets
- * ic(1) and sorts what C holds. An m or k below 1 gives VTR_SPARSE_NO_MEMORY. */
+ * to n stands for n. `blocks` is lowered to their number if it is above it. The block in which the capacity
+ * runs out is not sorted. An unknown request forms nothing, but sets ic(1) and sorts what C holds. An m or k
+ * below 1 gives VTR_SPARSE_NO_MEMORY.
+ *
+ * For the work memory the block size is a hint: smaller blocks may need less, if the rows of A are sorted. */
 #define VTR_MULTCSR_TROM_PARAMETERS(T, I)                                                                \
     const I *conjugate, const I *m, const I *n, const I *k, const I *request, const I *sort,             \
         const I *block_size, const T *a, const I *ja, const I *ia, const T *b, const I *jb, const I *ib, \
@@ -90,7 +92,8 @@ VTR_API void vtr_spblas_lp64_zmultcsr_trom(VTR_MULTCSR_TROM_PARAMETERS(vtr_compl
 /* The same product, conjugated if `conjugate` is not 0, with sorted rows and without the sums that are zero.
  * A count includes those, so it gives a bound, and FILL writes ic again. An unknown request counts.
  *
- * `block_size` only limits the work memory. If it or k is below 1, nothing is written, not even `info`. */
+ * `block_size` is only a hint for the work memory. If it or k is below 1, nothing is written, not even
+ * `info`. */
 #define VTR_MULTCSR_TR_PARAMETERS(T, I)                                                                 \
     const I *conjugate, const I *m, const I *n, const I *k, const I *request, const I *block_size,      \
         const T *a, const I *ja, const I *ia, const T *b, const I *jb, const I *ib, T *c, I *jc, I *ic, \
@@ -136,10 +139,11 @@ VTR_API void vtr_spblas_lp64_cmcsradd_notr(VTR_MCSRADD_NOTR_PARAMETERS(vtr_compl
 VTR_API void vtr_spblas_lp64_zmcsradd_notr(VTR_MCSRADD_NOTR_PARAMETERS(vtr_complex_double, int32_t));
 
 /* C := A + beta B^T, or A + beta B^H if `conjugate` is not 0, in the manner of mcsradd_notr. A is m x n and B
- * is n x m. The rows of B must be sorted, by the caller or through `sort`; its columns beyond m are ignored.
+ * is n x m; columns of B beyond m are ignored. If the rows of A are sorted, so are those of C, whatever the
+ * order in B.
  *
- * The rows of C come in blocks of `block_size`; a value outside 1 to m stands for m. Smaller blocks need less
- * work memory. */
+ * `block_size` is a hint for the work memory: smaller blocks may need less, if the rows of B are sorted. A
+ * value outside 1 to m stands for m. */
 #define VTR_MCSRADD_TR_PARAMETERS(T, I)                                                                      \
     const I *conjugate, const I *m, const I *n, const I *request, const I *sort, T *a, I *ja, const I *ia,   \
         const T *beta, T *b, I *jb, const I *ib, T *c, I *jc, I *ic, const I *capacity, const I *block_size, \
