@@ -14,8 +14,9 @@ constexpr Index order = 21;
 // Whether entries that are no part of the named matrix are stored as well.
 enum class Excess { stored, left_out };
 
-// Rows of all lengths. In a product some have no diagonal entry, or no entry at all. COO entries are
-// shuffled.
+// Rows of all lengths, in which some entries are stored twice. In a product they are shuffled, and some rows
+// have no diagonal entry, or no entry at all. Behind some CSR rows lies a NaN that belongs to none. COO
+// entries are always shuffled.
 template <Element T, class I>
 struct SparseMatrix {
     static constexpr I first_position = 7;
@@ -26,25 +27,35 @@ struct SparseMatrix {
 
     SparseMatrix(const Name& name, Excess excess, Random& random) {
         const I base = name.base - '0';
+        const auto add_entry = [&](I i, I j, T value) {
+            values.push_back(value);
+            rows.push_back(i + base);
+            columns.push_back(j + base);
+        };
         for (I i = 0; i < order; ++i) {
-            starts.push_back(first_position + values.size());
+            const Index first = values.size();
             for (I j = 0; j < order; ++j) {
                 const bool is_divisor = i == j && name.solves();
                 if (random.between(0, order - 2) >= i && !is_divisor) continue;
                 if (excess == Excess::left_out && !name.reads(i, j)) continue;
-                values.push_back(i == j ? exact_divisor<T>(i) : random.small_integer<T>());
-                rows.push_back(i + base);
-                columns.push_back(j + base);
-                dense[i][j] = widen(values.back());
+                const Index times = is_divisor ? 1 : random.between(1, 2);
+                for (Index k = 0; k < times; ++k) {
+                    add_entry(i, j, i == j ? exact_divisor<T>(i) : random.small_integer<T>());
+                    dense[i][j] += widen(values.back());
+                }
             }
+            starts.push_back(first_position + first);
             ends.push_back(first_position + values.size());
+            if (!name.is_csr()) continue;
+            if (!name.solves()) shuffle_entries_from(first, random);
+            if (i % 3 == 0) add_entry(i, i, poison<T>);
         }
-        if (!name.is_csr()) shuffle_entries(random);
+        if (!name.is_csr()) shuffle_entries_from(0, random);
     }
 
-    void shuffle_entries(Random& random) {
-        for (size_t p = 1; p < values.size(); ++p) {
-            const Index other = random.between(0, p);
+    void shuffle_entries_from(Index first, Random& random) {
+        for (Index p = first + 1; p < Index(values.size()); ++p) {
+            const Index other = random.between(first, p);
             std::swap(values[p], values[other]);
             std::swap(rows[p], rows[other]);
             std::swap(columns[p], columns[other]);
