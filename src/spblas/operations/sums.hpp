@@ -97,8 +97,7 @@ Outcome add(const Summand<T, I>& a, T beta, const Summand<T, I>& b, Index m, con
     return {};
 }
 
-// C := A + beta B^T for a B with sorted rows. A is sorted in the caller's blocks, each when its turn has
-// come.
+// C := A + beta B^T. A is sorted in the caller's blocks, each when its turn has come.
 template <Element T, class I>
 Outcome add_transposed(const Summand<T, I>& a, T beta, const Transposed<T, I>& b,
                        const Result<T, I>& result) {
