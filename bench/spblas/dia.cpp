@@ -88,18 +88,21 @@ void add_bandwidth_case(const std::string& name, auto mv, const Distances& dista
     });
 }
 
+template <Element T>
+void add_general_case(const std::string& shape, Index m, const Distances& distances) {
+    add("spblas/" + letter<T> + "dia_general/loop/" + shape, [=](Run& run) {
+        DiaMatrix<T> a(m, distances);
+        const auto mv = pick<T>(vtr_spblas_sdia1ng__f__mvout_par, vtr_spblas_ddia1ng__f__mvout_par,
+                                vtr_spblas_cdia1ng__f__mvout_par, vtr_spblas_zdia1ng__f__mvout_par);
+        run.against_loop([&] { plain_product</*Symmetric=*/false>(a); }, [&] { a.multiply(mv); });
+    });
+}
+
 void add_cases_against_loops(const std::string& shape, Index m, const Distances& lower) {
     Distances whole = lower;
     for (Index p = Index(lower.size()) - 2; p >= 0; --p) whole.push_back(-lower[p]);
 
-    for_each_type([&]<class T>(T) {
-        add("spblas/" + letter<T> + "dia_general/loop/" + shape, [=](Run& run) {
-            DiaMatrix<T> a(m, whole);
-            const auto mv = pick<T>(vtr_spblas_sdia1ng__f__mvout_par, vtr_spblas_ddia1ng__f__mvout_par,
-                                    vtr_spblas_cdia1ng__f__mvout_par, vtr_spblas_zdia1ng__f__mvout_par);
-            run.against_loop([&] { plain_product</*Symmetric=*/false>(a); }, [&] { a.multiply(mv); });
-        });
-    });
+    for_each_type([&]<class T>(T) { add_general_case<T>(shape, m, whole); });
     add("spblas/ddia_general_8_columns/loop/" + shape, [=](Run& run) {
         DiaMatrix<double> a(m, whole, 8);
         run.against_loop([&] { plain_product</*Symmetric=*/false>(a); },
@@ -155,6 +158,8 @@ const Suite suite([] {
     add_cases_against_loops("11x11_grid", 121, {-11, -1, 0});
     add_cases_against_loops("23x23x23_grid", 12167, {-529, -23, -1, 0});
     add_cases_against_loops("gap_of_3", 1001, {-7, -3, 0});
+    // Large enough to show a time that grows with the square of the order.
+    add_general_case<float>("tridiagonal_16_million", 16'000'000, {-1, 0, 1});
 });
 
 }  // namespace

@@ -272,11 +272,13 @@ TYPED_TEST(Dia, TriangularSolvesKeepTheirOrderWhenDistancesAreUnsortedOrRepeated
 }
 
 TEST(DiaOrder, GoesTileByTile) {
-    const Problem problem = {40003, 45001, {6000, 0, -1, 21000, -7000, 1, -20001, -2, 4999}};
+    const Problem problems[] = {
+        {40003, 45001, {6000, 0, -1, 21000, -7000, 1, -20001, -2, 4999}},
+        {40003, 45001, {30000, -39999, 1, -1, 44000}},  // with empty tiles on all sides
+    };
     for (const Name& name : all_names(/*complex=*/false)) {
-        if (name.is_dia() && !name.solves() && name.diagonal != 'u') {
-            DiaCheck<float, int32_t>(name, problem).run();
-        }
+        if (!name.is_dia() || name.solves() || name.diagonal == 'u') continue;
+        for (const Problem& problem : problems) DiaCheck<float, int32_t>(name, problem).run();
     }
 }
 

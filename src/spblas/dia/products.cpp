@@ -20,11 +20,15 @@ constexpr Index tile_rows = 20000;
 constexpr Index tile_columns = 5000;
 
 // body(interval) for the pieces of `size` that cover 0 to n - 1. The last one takes the remainder as well.
+// The body returns the element with which to go on, and so may leave out the pieces before that.
 template <class Body>
 void for_each_tile_side(Index n, Index size, Body body) {
     Index first = 0;
-    for (; n - first >= 2 * size; first += size) body(Interval{first, first + size});
-    body(Interval{first, n});
+    while (first < n) {
+        const Index next = body(Interval{first, n - first < 2 * size ? n : first + size});
+        if (next >= n) return;
+        first = std::min(next, n - size) / size * size;
+    }
 }
 
 template <Element T>
@@ -170,17 +174,34 @@ void add_tiles(const DiaCall<T, I>& call, Index m, Index k, const DenseOperands<
     const Index count = load(call.ndiag);
     const Diagonals stored(call, std::max(m, k));
     RunQueue<T> queue(load(call.alpha), dense);
+    const auto diagonal_at = [&](Index p) { return kind.transposed ? stored[p].transposed() : stored[p]; };
+
+    // The first column from `start` on that has an entry in these rows, or k. In a large matrix most tiles
+    // are empty, and a look at each would take a time that grows with the square of the order.
+    const auto next_column = [&](Interval rows, Index start) {
+        Index next = k;
+        for (Index p = 0; p < count; ++p) {
+            const Index distance = diagonal_at(p).distance;
+            if (rows.end + distance > start && takes_part(kind, stored[p].distance)) {
+                next = std::min(next, std::max(start, rows.first + distance));
+            }
+        }
+        return next;
+    };
+
     for_each_tile_side(m, tile_rows, [&](Interval rows) {
         for_each_tile_side(k, tile_columns, [&](Interval columns) {
             for (Index p = 0; p < count; ++p) {
-                const Diagonal<T> diagonal = kind.transposed ? stored[p].transposed() : stored[p];
+                const Diagonal<T> diagonal = diagonal_at(p);
                 const Interval inside = diagonal.rows_meeting(columns).within(rows);
                 if (inside.size() > 0 && takes_part(kind, stored[p].distance)) {
                     push_runs(kind, diagonal, inside, queue);
                 }
             }
             queue.flush();
+            return columns.end < k ? next_column(rows, columns.end) : k;
         });
+        return rows.end;
     });
 }
 
