@@ -37,7 +37,8 @@ struct BsrCall {
     T* c = nullptr;  // or y, or the right-hand sides of a solve
     const I* ldc = nullptr;
 
-    bool has_range() const { return first != nullptr; }
+    // Whether this is the symmetric kernel with a coded name: it takes vectors and a range of block rows.
+    bool is_symmetric_mv() const { return kind.type == Type::symmetric && first != nullptr; }
     Index columns() const { return n ? load(n) : 1; }
     Interval block_rows() const { return {first ? Index{load(first)} - 1 : 0, load(last)}; }
     bool is_empty() const { return columns() < 1 || block_rows().size() < 1 || load(lb) < 1; }

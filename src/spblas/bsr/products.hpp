@@ -165,11 +165,11 @@ void multiply_columns_together(const BsrCall<T, I>& call, const AnyBsr& a, const
     });
 }
 
-// Two kernels have the arithmetic `BlockSumsFirst`: the symmetric product with a vector (the only one with a
-// range) for the orders 2 to 4, and the general product of base 1 for the orders 2 and 3.
+// Two kernels have the arithmetic `BlockSumsFirst`: the symmetric mv for the orders 2 to 4, and the general
+// product of base 1 for the orders 2 and 3.
 template <Element T, class I>
 bool sums_blocks_first(const BsrCall<T, I>& call, Index order) {
-    if (call.has_range()) return order >= 2 && order <= 4;
+    if (call.is_symmetric_mv()) return order >= 2 && order <= 4;
     return call.kind.type == Type::general && call.base == 1 && order >= 2 && order <= 3;
 }
 
@@ -204,7 +204,7 @@ void bsr_product(const BsrCall<T, I>& call) {
     }
     if (call.is_empty()) return;
     DenseOperands<T> dense = call.dense_operands();
-    if (call.has_range() && call.kind.uplo == Uplo::upper) {
+    if (call.is_symmetric_mv() && call.kind.uplo == Uplo::upper) {
         // These x and y begin at the first block row of the range.
         const Index skipped = call.block_rows().first * load(call.lb);
         dense.b -= skipped;
