@@ -91,6 +91,21 @@ template <Index Base, Product Kind, Element T>
     }
 }
 
+[[gnu::noinline]] void plain_row_major_diagonal_product(BsrMatrix<double>& a) {
+    const Index lb = a.lb, n = a.n;
+    for (Index i = 0; i < a.m; ++i) {
+        for (Index p = a.starts[i]; p < a.starts[i + 1]; ++p) {
+            if (a.indx[p] != i) continue;
+            for (Index r = 0; r < lb; ++r) {
+                const double scaled = a.val[(p * lb + r) * lb + r] * a.alpha;
+                const double* x = &a.x[(i * lb + r) * n];
+                double* y = &a.y[(i * lb + r) * n];
+                for (Index j = 0; j < n; ++j) y[j] += scaled * x[j];
+            }
+        }
+    }
+}
+
 // Base 1, one column; the diagonal block is the last of its row.
 [[gnu::noinline]] void plain_lower_solve(BsrMatrix<double>& a) {
     a.y = a.x;
@@ -182,8 +197,24 @@ void add_cases_against_loops() {
     }
 }
 
+// A row-major matrix of 32 MiB, larger than most caches.
+void add_diagonal_cases() {
+    for (const Index lb : {1, 3}) {
+        for (const Index n : {3, 16, 100}) {
+            add("spblas/dbsr_diagonal/loop/base0/" + std::to_string(lb) + "/" + std::to_string(n) +
+                    "_columns",
+                [=](Run& run) {
+                    BsrMatrix<double> a(0, (4 << 20) / n / lb, lb, n, Band::around_diagonal, 3);
+                    run.against_loop([&] { plain_row_major_diagonal_product(a); },
+                                     [&] { a.multiply(vtr_spblas_cspblas_dbsrmmdiag, yes); });
+                });
+        }
+    }
+}
+
 const Suite suite([] {
     add_cases_against_limits();
+    add_diagonal_cases();
     add_cases_against_loops();
 });
 

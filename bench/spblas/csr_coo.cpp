@@ -2,6 +2,8 @@
 // cases are named after the kernels.
 #include <vtr/spblas.h>
 
+#include <numeric>
+
 #include "spblas/plain_loops.hpp"
 
 namespace vtr::bench {
@@ -206,7 +208,53 @@ void add_row_major_cases(int32_t columns) {
     add_coo_mm<"0nsln">(KERNEL(coo0nslnc__mmout_par), columns);
 }
 
+// C += alpha D B for a diagonal D, and row-major blocks of 32 MiB, which is more than most caches hold.
+struct DiagonalProblem {
+    const int32_t n, m = (4 << 20) / n, first = 1;
+    const double alpha = 0.5;
+    const std::vector<double> val = random_values<double>(m), b = random_values<double>(Index{m} * n);
+    std::vector<double> c = b;
+    std::vector<int32_t> positions = std::vector<int32_t>(m + 1);  // and the rows, and the columns
+
+    explicit DiagonalProblem(int32_t columns) : n(columns) {
+        std::iota(positions.begin(), positions.end(), 0);
+    }
+
+    void plain_product() {
+        for (Index i = 0; i < m; ++i) {
+            const double factor = alpha * val[i];
+            for (Index j = 0; j < n; ++j) c[i * n + j] += factor * b[i * n + j];
+        }
+    }
+    void multiply_coo(auto mm) {
+        mm(&first, &n, &m, &m, &alpha, val.data(), positions.data(), positions.data(), &m, b.data(), &n,
+           c.data(), &n);
+    }
+    void multiply_csr(auto mm) {
+        mm(&m, &n, &alpha, val.data(), positions.data(), positions.data(), positions.data() + 1, b.data(), &n,
+           c.data(), &n);
+    }
+};
+
+void add_diagonal_cases() {
+    for (const int32_t columns : {3, 16, 100}) {
+        const auto add_case = [=](const std::string& kernel, auto product) {
+            add("spblas/" + kernel + "/mm" + std::to_string(columns) + "/memory", [=](Run& run) {
+                DiagonalProblem p(columns);
+                run.against_loop([&] { p.plain_product(); }, [&] { product(p); });
+            });
+        };
+        add_case("dcoo0nd_u",
+                 [](DiagonalProblem& p) { p.multiply_coo(vtr_spblas_lp64_dcoo0nd_uc__mmout_par); });
+        add_case("dcoo0nd_n",
+                 [](DiagonalProblem& p) { p.multiply_coo(vtr_spblas_lp64_dcoo0nd_nc__mmout_par); });
+        add_case("dcsr0nd_n",
+                 [](DiagonalProblem& p) { p.multiply_csr(vtr_spblas_lp64_dcsr0nd_nc__mmout_seq); });
+    }
+}
+
 const Suite suite([] {
+    add_diagonal_cases();
     add_solver_iteration();
     add_vector_cases();
     add_column_major_cases();

@@ -206,10 +206,53 @@ VTR_INLINE void for_each_column_group(const DenseOperands<T>& dense, Kernel kern
     take_groups(Constant<Layout::single>{}, 1);
 }
 
+// Runs kernel() as a function of its own, with all that it calls inlined. The kernel should build its views
+// of the call itself: then they are born in registers, whereas passing them costs as much as ten short rows.
+template <class Kernel>
+VTR_KERNEL void run_kernel(const Kernel& kernel) {
+    kernel();
+}
+
+// For a diagonal matrix: runs kernel(add), where add(i, factor) adds that multiple of row i of B to row i of
+// C. In a row-major block that is one loop along the row, since groups of columns would fetch each row once
+// for every group. A small number of columns is a constant, so that the loop unrolls.
+template <Element T, class Kernel>
+VTR_INLINE void run_diagonal_kernel(const DenseOperands<T>& dense, Kernel kernel) {
+    if (!dense.row_major) {
+        for_each_column_group(dense, [&](auto x, auto y) {
+            run_kernel([&] { kernel([=](Index i, Factor<T> factor) { y.add(i, x[i] * factor); }); });
+        });
+        return;
+    }
+    with_constant<1, 2, 3, 4, 8, 16, 0>(dense.columns.size(), [&](auto constant) {
+        run_kernel([&] {
+            const Index n = constant == 0 ? dense.columns.size() : constant;
+            const T* b = dense.b + dense.columns.first;
+            T* c = dense.c + dense.columns.first;
+            kernel([=, ldb = dense.ldb, ldc = dense.ldc](Index i, Factor<T> factor) {
+                for_each_vector<T, 2>(n, [=, x = b + i * ldb, y = c + i * ldc](auto at) {
+                    at.store(y, at.load(y) + at.load(x) * factor);
+                });
+            });
+        });
+    });
+}
+
 // y += alpha x over m rows. Unlike axpy it has no shortcut for an alpha of zero.
 template <Element T, Layout L>
 VTR_KERNEL void add_identity(Index m, Factor<T> alpha, DenseColumns<const T, L> x, DenseColumns<T, L> y) {
     for (Index i = 0; i < m; ++i) y.add(i, x[i] * alpha);
+}
+
+// The same for all columns.
+template <Element T>
+void add_identity(Index m, Factor<T> alpha, const DenseOperands<T>& dense) {
+    run_diagonal_kernel(dense, [&](auto add) {
+        // Copies, which no store to C can change, stay in registers.
+        const Index rows = m;
+        const Factor<T> factor = alpha;
+        for (Index i = 0; i < rows; ++i) add(i, factor);
+    });
 }
 
 // The sum of term(p) over some positions: whole groups of four in four partial sums, ((s0 + s1) + s2) + s3,

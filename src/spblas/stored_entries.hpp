@@ -42,22 +42,20 @@ VTR_INLINE Index take_while(Interval positions, Belongs belongs, Take take) {
     return p;
 }
 
-// Runs kernel() as a function of its own, with all that it calls inlined. The kernel should build its views
-// of the call itself: then they are born in registers, whereas passing them costs as much as ten short rows.
-template <class Kernel>
-VTR_KERNEL void run_kernel(const Kernel& kernel) {
-    kernel();
-}
-
-// Runs kernel(x, y) in that way for the column groups of a call, with rows that are numbered from the call's
-// base.
-template <Element T, class I, class Kernel>
-VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Kernel kernel) {
+// The dense operands of a call, with rows that are numbered from its base.
+template <Element T, class I>
+VTR_INLINE DenseOperands<T> dense_operands_from_base(const Call<T, I>& call) {
     DenseOperands<T> dense = dense_operands_of(call);
     // Base 1 is always column-major, so going back one row is going back one element.
     if (dense.b) dense.b -= call.kind.base;
     if (dense.c) dense.c -= call.kind.base;
-    for_each_column_group<Pieces::of_all_sizes>(dense,
+    return dense;
+}
+
+// Runs kernel(x, y) for the column groups of these operands.
+template <Element T, class I, class Kernel>
+VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Kernel kernel) {
+    for_each_column_group<Pieces::of_all_sizes>(dense_operands_from_base(call),
                                                 [&](auto x, auto y) { run_kernel([&] { kernel(x, y); }); });
 }
 

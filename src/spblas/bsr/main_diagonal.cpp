@@ -7,17 +7,14 @@ namespace vtr::sparse {
 namespace {
 
 // Every diagonal block that is stored counts.
-template <class AnyBsr, Element T, Layout L>
-VTR_KERNEL void add_main_diagonal(const AnyBsr a, Index m, Factor<T> alpha, DenseColumns<const T, L> x,
-                                  DenseColumns<T, L> y) {
+template <class AnyBsr, class AnyFactor, class Add>
+void add_main_diagonal(const AnyBsr a, Index m, AnyFactor alpha, Add add) {
     for (Index i = 0; i < m; ++i) {
         const Interval row = a.row(i);
-        const DenseColumns<const T, L> x_i = a.segment(x, i);
-        const DenseColumns<T, L> y_i = a.segment(y, i);
         for (Index p = row.first; p < row.end; ++p) {
             if (a.column(p) != i) continue;
             const auto block = a.block(p);
-            for (Index r = 0; r < a.order; ++r) y_i.add(r, x_i[r] * (block(r, r) * alpha));
+            for (Index r = 0; r < a.order; ++r) add(i * a.order + r, block(r, r) * alpha);
         }
     }
 }
@@ -41,14 +38,14 @@ template <Element T, class I>
 void bsr_diagonal_product(const BsrCall<T, I>& call) {
     if (call.is_empty()) return;
     const Index m = call.block_rows().size(), order = load(call.lb);
-    const Factor<T> alpha = load_factor(call.alpha);
-    for_each_column_group(call.dense_operands(), [&](auto x, auto y) {
-        if (call.kind.diagonal == DiagonalBlock::identity) {
-            add_identity(m * order, alpha, x, y);
-        } else {
-            with_block_layout(
-                call.base, [&](auto layout) { add_main_diagonal(Bsr(call, layout, order), m, alpha, x, y); });
-        }
+    if (call.kind.diagonal == DiagonalBlock::identity) {
+        add_identity(m * order, load_factor(call.alpha), call.dense_operands());
+        return;
+    }
+    with_block_layout(call.base, [&](auto layout) {
+        run_diagonal_kernel(call.dense_operands(), [&](auto add) {
+            add_main_diagonal(Bsr(call, layout, order), m, load_factor(call.alpha), add);
+        });
     });
 }
 

@@ -20,11 +20,10 @@ void add_general_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const 
     }
 }
 
-template <Element T, class I, Layout L>
-void add_diagonal_product(const Coo<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
-                          DenseColumns<T, L> y) {
+template <Element T, class I, class Add>
+void add_diagonal_product(const Coo<T, I> a, Factor<T> alpha, Add add) {
     a.for_each_entry([&](Index p, Index i, Index j) {
-        if (i == j) y.add(i, x[i] * (a.value(p) * alpha));
+        if (i == j) add(i, a.value(p) * alpha);
     });
 }
 
@@ -91,8 +90,8 @@ void coo_product(const Call<T, I>& call) {
         for_each_group_of_call(
             call, [&](auto x, auto y) { add_general_product(Coo(call, positions), alpha(), x, y); });
     } else if (kind.type == Type::diagonal) {
-        for_each_group_of_call(
-            call, [&](auto x, auto y) { add_diagonal_product(Coo(call, positions), alpha(), x, y); });
+        run_diagonal_kernel(dense_operands_from_base(call),
+                            [&](auto add) { add_diagonal_product(Coo(call, positions), alpha(), add); });
     } else {
         with_half(kind, [&](auto half) {
             for_each_group_of_call(call, [&](auto x, auto y) {
@@ -100,10 +99,7 @@ void coo_product(const Call<T, I>& call) {
             });
         });
     }
-    if (kind.unit) {
-        for_each_column_group(dense_operands_of(call),
-                              [&](auto x, auto y) { add_identity(load(call.m), alpha(), x, y); });
-    }
+    if (kind.unit) add_identity(load(call.m), alpha(), dense_operands_of(call));
 }
 
 #define INSTANTIATE(start, p, T, I) template void coo_product(const Call<T, I>&);

@@ -12,12 +12,11 @@ void add_general_product(const Csr<T, I> a, Factor<T> alpha, DenseColumns<const 
     a.for_each_row([&](Index i, Interval row) { y.add(i, a.times(row, x) * alpha); });
 }
 
-template <Element T, class I, Layout L>
-void add_diagonal_product(const Csr<T, I> a, Factor<T> alpha, DenseColumns<const T, L> x,
-                          DenseColumns<T, L> y) {
+template <Element T, class I, class Add>
+void add_diagonal_product(const Csr<T, I> a, Factor<T> alpha, Add add) {
     a.for_each_row([&](Index i, Interval row) {
         a.for_each_entry(row, [&](Index p, Index j) {
-            if (j == i) y.add(i, x[i] * (a.value(p) * alpha));
+            if (j == i) add(i, a.value(p) * alpha);
         });
     });
 }
@@ -54,8 +53,8 @@ void csr_product(const Call<T, I>& call) {
             add_general_product(Csr(call, rows), load_factor(call.alpha), x, y);
         });
     } else if (kind.type == Type::diagonal) {
-        for_each_group_of_call(call, [&](auto x, auto y) {
-            add_diagonal_product(Csr(call, rows), load_factor(call.alpha), x, y);
+        run_diagonal_kernel(dense_operands_from_base(call), [&](auto add) {
+            add_diagonal_product(Csr(call, rows), load_factor(call.alpha), add);
         });
     } else if (call.has_blocks()) {
         add_half_times_block(call, rows);
