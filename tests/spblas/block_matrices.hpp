@@ -78,12 +78,12 @@ struct DenseMatrix {
     TestMatrix<T> stored;
     I ld = stored.ld;
 
-    DenseMatrix(Index base, Index rows, Index columns, Random& random)
+    DenseMatrix(Index base, Index rows, Index columns, Random& random, Index spare = 3)
         : n(columns),
           row_major(base == 0 && columns > 1),
           stored(
               row_major ? columns : rows, row_major ? rows : columns,
-              [&](Index, Index) { return random.value<T>(); }, 1) {}
+              [&](Index, Index) { return random.value<T>(); }, 1, spare) {}
 
     T* data() const { return stored.data(); }
     const I* leading_dimension() const { return n == 1 ? nullptr : &ld; }

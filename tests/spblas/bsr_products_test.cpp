@@ -188,8 +188,8 @@ void check(const Product& product, Index order, Index columns) {
         return product.reads(i, j, order) ? random.value<T>() : poison<T>;
     });
     const Index rows = a.m * order;
-    const DenseMatrix<T, I> b(a.base, rows, columns, random), before(a.base, rows, columns, random),
-        c = before;
+    const DenseMatrix<T, I> b(a.base, rows, columns, random, /*spare=*/5),
+        before(a.base, rows, columns, random), c = before;
     const T alpha = random.value<T>();
 
     if (product.is_mv()) {

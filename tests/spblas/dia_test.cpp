@@ -28,7 +28,8 @@ public:
           values_(
               transposes() ? k_ : m_, distances_.size(), [&](Index i, Index p) { return stored_value(i, p); },
               1),
-          x_(is_mirrored() || name.diagonal == 'u' ? std::max(m_, k_) : k_, columns(), random_value(), 1),
+          x_(is_mirrored() || name.diagonal == 'u' ? std::max(m_, k_) : k_, columns(), random_value(), 1,
+             /*spare_rows=*/5),
           y_(is_mirrored() ? std::max(m_, k_) : m_, columns(), random_value(), 1) {}
 
     void run() {
@@ -274,7 +275,7 @@ TYPED_TEST(Dia, TriangularSolvesKeepTheirOrderWhenDistancesAreUnsortedOrRepeated
 TEST(DiaOrder, GoesTileByTile) {
     const Problem problems[] = {
         {40003, 45001, {6000, 0, -1, 21000, -7000, 1, -20001, -2, 4999}},
-        {40003, 45001, {30000, -39999, 1, -1, 44000}},  // with empty tiles on all sides
+        {40003, 45001, {30000, -39999, 1, -1, 44000}},  // with empty tiles between the others
     };
     for (const Name& name : all_names(/*complex=*/false)) {
         if (!name.is_dia() || name.solves() || name.diagonal == 'u') continue;

@@ -94,12 +94,12 @@ struct DenseBlock {
     bool row_major;
     TestMatrix<T> stored;
 
-    DenseBlock(bool by_rows, Index n, const Elements& element)
+    DenseBlock(bool by_rows, Index n, const Elements& element, Index spare)
         : row_major(by_rows),
           stored(
               by_rows ? n : order, by_rows ? order : n,
               [&](Index r, Index c) { return narrow<T>(by_rows ? element(c, r) : element(r, c)); },
-              /*gap=*/1) {}
+              /*gap=*/1, spare) {}
 
     Wide operator()(Index i, Index k) const { return widen(row_major ? stored(k, i) : stored(i, k)); }
 };
@@ -111,7 +111,7 @@ public:
         : name_{name}, random_(random), a_(name, excess, random) {}
 
     void run(void* kernel) const {
-        const DenseBlock<T> x = random_block(), old = random_block();
+        const DenseBlock<T> x = random_block(/*spare=*/5), old = random_block();
         const Wide factor = name_.applies_alpha() ? widen(alpha_) : 1;
         const auto product = [&](Index i, Index k) {
             const auto stored = [&](Index r, Index c) { return a_.dense[r][c]; };
@@ -152,15 +152,16 @@ private:
         return name_.is_csr() ? order : a_.values.size();
     }
 
-    DenseBlock<T> block(const typename DenseBlock<T>::Elements& element) const {
-        return {name_.is_row_major(), dense_columns(), element};
+    DenseBlock<T> block(const typename DenseBlock<T>::Elements& element, Index spare = 3) const {
+        return {name_.is_row_major(), dense_columns(), element, spare};
     }
-    DenseBlock<T> random_block() const {
-        return block([&](Index, Index) { return widen(random_.small_integer<T>()); });
+    DenseBlock<T> random_block(Index spare = 3) const {
+        return block([&](Index, Index) { return widen(random_.small_integer<T>()); }, spare);
     }
 
     void call_for_range(void* kernel, I first, I last, const DenseBlock<T>& x, const DenseBlock<T>& y) const {
-        const I m = order, n = dense_columns(), nnz = a_.values.size(), ld = x.stored.ld;
+        const I m = order, n = dense_columns(), nnz = a_.values.size();
+        const I ldx = x.stored.ld, ldy = y.stored.ld;
         const GuardedArray<T> val = guarded(a_.values);
         const GuardedArray<I> rowind = guarded(a_.rows), indx = guarded(a_.columns);
         const GuardedArray<I> pntrb = guarded(a_.starts), pntre = guarded(a_.ends);
@@ -179,10 +180,10 @@ private:
         } else {
             pass({val.data(), rowind.data(), indx.data(), &nnz}, name_.reads_matrix());
         }
-        if (name_.operation == "mm") pass({x.stored.data(), &ld});
+        if (name_.operation == "mm") pass({x.stored.data(), &ldx});
         if (name_.operation == "mv") pass({x.stored.data() + skipped});
         if (name_.operation == "sv" && !name_.is_csr()) pass({nullptr});
-        pass({y.stored.data() + skipped, &ld});
+        pass({y.stored.data() + skipped, &ldy});
         call(kernel, arguments);
     }
 

@@ -6,13 +6,13 @@ namespace {
 
 class SparseSkyline : public EveryForm {
 protected:
-    static constexpr Index m = 40, n = 3, ld = m + 2;
+    static constexpr Index m = 40, n = 3, ldb = m + 5, ldc = m + 2;
     using Elements = std::function<Number(Index, Index)>;
 
     Number lower[m][m] = {};  // its rows are the profiles
     Integers pointers = {5};
     const Number alpha = form.is_complex() ? Number(2, -1) : 2;
-    const Numbers b = random_block(), c = random_block();
+    const Numbers b = random_numbers(ldb * n), c = random_numbers(ldc * n);
 
     SparseSkyline() {
         for (Index i = 0; i < m; ++i) {
@@ -45,17 +45,17 @@ protected:
     Numbers add_product(Numbers sum, Number factor, const Elements& a) const {
         for (Index k = 0; k < n; ++k) {
             for (Index i = 0; i < m; ++i) {
-                for (Index j = 0; j < m; ++j) sum[i + k * ld] += factor * a(i, j) * b[j + k * ld];
+                for (Index j = 0; j < m; ++j) sum[i + k * ldc] += factor * a(i, j) * b[j + k * ldb];
             }
         }
         return sum;
     }
 
 private:
-    Numbers random_block() {
-        Numbers block(ld * n);
-        for (Number& element : block) element = random_number();
-        return block;
+    Numbers random_numbers(Index count) {
+        Numbers numbers(count);
+        for (Number& number : numbers) number = random_number();
+        return numbers;
     }
 };
 INSTANTIATE_TEST_SUITE_P(, SparseSkyline, all_forms(), testing::PrintToStringParamName());
@@ -66,11 +66,11 @@ TEST_P(SparseSkyline, TriangularProductAndSolve) {
             for (const Index with_diagonal : {0, 3}) {
                 const NumberArray result(form, c);
                 call("?skymmgk", transpose, nullptr, m, n, upper, with_diagonal, alpha, values(with_diagonal),
-                     pointers, NumberArray(form, b), ld, result, ld);
+                     pointers, NumberArray(form, b), ldb, result, ldc);
                 EXPECT_EQ(result.read(), add_product(c, alpha, triangle(transpose, upper, with_diagonal, 0)));
 
                 const Numbers product =
-                    add_product(Numbers(ld * n), 1, triangle(transpose, upper, with_diagonal, 1));
+                    add_product(Numbers(ldc * n), 1, triangle(transpose, upper, with_diagonal, 1));
                 const NumberArray y(form, Numbers(product.begin(), product.begin() + m));
                 call("?skysvk", transpose, nullptr, upper, with_diagonal, m, values(with_diagonal), pointers,
                      y);
@@ -86,7 +86,7 @@ TEST_P(SparseSkyline, AntisymmetricProduct) {
             const Elements half = triangle(transpose, upper, 0, 0);
             const NumberArray result(form, c);
             call("?skymmkk", transpose, nullptr, m, n, upper, alpha, values(0), pointers,
-                 NumberArray(form, b), ld, result, ld);
+                 NumberArray(form, b), ldb, result, ldc);
             EXPECT_EQ(result.read(),
                       add_product(c, alpha, [&](Index i, Index j) { return half(i, j) - half(j, i); }));
         }
@@ -98,12 +98,12 @@ TEST_P(SparseSkyline, SymmetricProduct) {
         const Elements half = triangle(0, 0, with_diagonal, 0);
         const NumberArray result(form, c);
         call("?skymmsk", nullptr, m, n, with_diagonal, alpha, values(with_diagonal), pointers,
-             NumberArray(form, b), ld, result, ld);
+             NumberArray(form, b), ldb, result, ldc);
         EXPECT_EQ(result.read(), add_product(c, alpha, [&](Index i, Index j) {
                       return half(std::max(i, j), std::min(i, j));
                   }));
     }
-    call("?skymmsk", nullptr, 0, n, 1, alpha, nullptr, nullptr, nullptr, ld, nullptr, ld);
+    call("?skymmsk", nullptr, 0, n, 1, alpha, nullptr, nullptr, nullptr, ldb, nullptr, ldc);
 }
 
 // Only the last profile reaches beyond the diagonal, with a NaN at its start. As a column it is multiplied by

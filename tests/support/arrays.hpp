@@ -84,13 +84,11 @@ private:
 // A column-major matrix with rows of filler between its columns. Its last element ends the array.
 template <Element T>
 struct TestMatrix {
-    static constexpr Index spare_rows = 3;
-
     Index rows, columns, ld;
     GuardedArray<T> storage;
 
-    // Element (i, j) is value_at(i, j).
-    TestMatrix(Index m, Index n, auto value_at, size_t gap = 0)
+    // Element (i, j) is value_at(i, j). The leading dimension is that many spare rows above m.
+    TestMatrix(Index m, Index n, auto value_at, size_t gap = 0, Index spare_rows = 3)
         : rows(m),
           columns(n),
           ld(m + spare_rows),
