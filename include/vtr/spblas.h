@@ -62,11 +62,14 @@
 
 /* In all formats:
  * - Every argument is passed by address, and one that a kernel has no use for is not read.
+ * - Inputs and outputs must not overlap.
+ * - Entries that are stored twice are added, but a solve wants each entry of the main diagonal once.
  * - Ranges count from 1 in both bases and include `last`.
  * - In mm and sm they select columns of B and C, so that calls for disjoint ranges may run side by side.
  * - An mv kernel that writes outside its own rows needs a y of its own on each thread.
  * - An alpha of zero is no shortcut: a NaN in A or x still reaches y, though not always by a unit diagonal.
  * - Of the solves, only those of CSR with type d apply alpha.
+ * - In the names with lp64_, the number of entries in a sparse result must fit 32 bits.
  * - Nothing is checked: a zero on the diagonal gives infinities or NaN.
  *
  * Below, each format has its parameter lists, with T for the element type and I for the integer type. */
@@ -90,8 +93,9 @@
  * kernels without a range, as the number of columns of B and C.
  *
  * Most products add a whole row and take back what does not count, so a huge or NaN entry in the other
- * triangle does harm. The solves want the columns of a row in ascending order; a diagonal entry that is
- * missing counts as zero. */
+ * triangle does harm. The solves want the columns of a row in ascending order and, unless the diagonal is all
+ * ones, every diagonal entry: a missing one does not count as zero, but an entry beside it may be taken in
+ * its place. */
 #define VTR_PARAMETERS_csr_mv_par(T, I)                                                                     \
     const I *first, const I *last, const I *m, const T *alpha, const T *val, const I *indx, const I *pntrb, \
         const I *pntre, const T *x, T *y

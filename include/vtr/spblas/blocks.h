@@ -178,7 +178,8 @@ VTR_API void vtr_spblas_lp64_cspblas_cbsrmmtr(VTR_CSPBLAS_BSRMMTR_PARAMETERS(vtr
 VTR_API void vtr_spblas_lp64_cspblas_zbsrmmtr(VTR_CSPBLAS_BSRMMTR_PARAMETERS(vtr_complex_double, int32_t));
 
 /* X := inverse(T) X for nrhs right-hand sides, where T is one triangle of A, in BSR or BSC. The arrays of a
- * BSR matrix are those of its transpose in BSC, so the two together solve with T and with T^T.
+ * BSR matrix are those of its transpose in BSC, so the two together solve with T and with T^T. For T^T, turn
+ * `lower` round: the transpose of a lower triangle is an upper one.
  *
  * The indices of a block row (in BSC, a block column) must ascend. With a unit diagonal, every diagonal block
  * counts as a whole identity block, stored or not. Otherwise it must be stored: the next block (in an upper
