@@ -46,6 +46,13 @@ bool suits_power_of_two_kernel(const Node* head, Index n, Index longest) {
     return std::has_single_bit(uint64_t(n)) && 2 <= n && n <= longest && has_unit_strides(head);
 }
 
+// The direct kernels take aligned data and leave the rest to the general plan. So that the address does not
+// change the result, they are only used where that plan runs the same codelet.
+bool suits_direct_kernel(Index n) {
+    return n <= longest_direct_kernel && !std::has_single_bit(uint64_t(n)) &&
+           fft::ComplexTransform<double>::codelet_for(n) != nullptr;
+}
+
 // Only such a line can take the four-step method or Bluestein's.
 bool is_ordered_contiguous_line(const Node* head) {
     return head->working_rank == 1 && head->ordering == VTR_DFT_ORDERED && has_unit_strides(head);
@@ -89,9 +96,7 @@ Status plan_complex_record(Node* head, Node* record) {
 
     // The direct kernels need the general plan too, for data that is not aligned.
     if (const Status status = GeneralPlan<R, Data::complex>::make(record)) return status;
-    if (std::same_as<R, double> && n <= longest_direct_kernel && !std::has_single_bit(uint64_t(n))) {
-        install_direct_kernels(record);
-    }
+    if (std::same_as<R, double> && suits_direct_kernel(n)) install_direct_kernels(record);
     return VTR_DFT_SUCCESS;
 }
 

@@ -36,9 +36,14 @@ bool ComplexTransform<R>::is_too_long(Index n) {
 }
 
 template <RealElement R>
+ComplexCodelet<R> ComplexTransform<R>::codelet_for(Index n) {
+    return passes_beat_codelet<R>(n) ? nullptr : find_complex_codelet<R>(n);
+}
+
+template <RealElement R>
 Status ComplexTransform<R>::prepare(Index n) {
     n_ = n;
-    if (!passes_beat_codelet<R>(n)) codelet_ = find_complex_codelet<R>(n);
+    codelet_ = codelet_for(n);
     if (codelet_) return FFT_STATUS_OK;
 
     const bool has_small_factors = n <= LengthLimits<R>::largest_divisor || !factorise<R>(n).empty();

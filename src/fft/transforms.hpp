@@ -22,6 +22,8 @@ public:
 
     // Whether the length would need a convolution beyond the limit for those.
     static bool is_too_long(Index n);
+    // The codelet that `prepare` chooses; null for a length that goes another way.
+    static ComplexCodelet<R> codelet_for(Index n);
     Status prepare(Index n);
     // For src/dft, in place of `prepare`: a convolution whatever the factors are, for any 2 <= n < 2^29.
     Status prepare_as_convolution(Index n) {

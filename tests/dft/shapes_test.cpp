@@ -69,6 +69,22 @@ TEST(Shapes, InPlaceWithSidesThatDoNotMatch) {
     }
 }
 
+// Aligned data may take other kernels than the rest.
+TEST(Shapes, ALineGivesTheSameBitsAtEveryAddress) {
+    using Z = Complex<double>;
+    Random random;
+    for (Index n = 1; n <= 130; ++n) {
+        const NodeHandle node = committed_node({.lengths = {n}, .placement = VTR_DFT_IN_PLACE, .scale = 0.3});
+        const TestVector<Z> aligned(n, 1, [&](Index) { return random.value<Z>(); });
+        const TestVector<Z> shifted(n, 1, [&](Index j) { return aligned[j]; }, sizeof(double));
+        for (const Way way : both_ways) {
+            ASSERT_EQ(compute(node.get(), way, {aligned.data()}), VTR_DFT_SUCCESS);
+            ASSERT_EQ(compute(node.get(), way, {shifted.data()}), VTR_DFT_SUCCESS);
+            EXPECT_TRUE(aligned.storage == shifted.storage) << n;
+        }
+    }
+}
+
 TEST(Shapes, ABatchOfLinesInFourSteps) {
     constexpr Index n = 1 << 16;
     EXPECT_TRUE(computes_right({.lengths = {n},
