@@ -7,9 +7,12 @@
 
 namespace vtr::dft {
 
+// No memory holds a longer line, and it could take seconds to find its factors.
+inline constexpr Index longest_factored_line = Index{1} << 44;
+
 class PrimeFactors {
 public:
-    // For n >= 1.
+    // For 1 <= n <= longest_factored_line.
     explicit PrimeFactors(Index n) {
         for (Index divisor = 2; divisor <= n / divisor; ++divisor) {
             for (; n % divisor == 0; n /= divisor) factors_[count_++] = divisor;

@@ -190,6 +190,7 @@ void step_4(VTR_DFT_STEP_4_PARAMETERS(R)) {
 template <RealElement R>
 Status make_four_step_plan(Node* record) {
     const Index n = record->first_length;
+    if (n > longest_factored_line) return VTR_DFT_TOO_LONG;
     const Index m = n > 0 ? smaller_factor(n) : 1;
     if (m == 1) return VTR_DFT_NO_SPLIT;
     const Index k = n / m;

@@ -2,6 +2,8 @@
 #include <vtr/core.h>
 #include <vtr/service.h>
 
+#include <ctime>
+
 #include "dft/algorithm.hpp"
 #include "dft/checker.hpp"
 #include "support/environment.hpp"
@@ -172,6 +174,23 @@ TEST(Commit, RefusesAndLeavesTheNodeUncommitted) {
         EXPECT_EQ(commit(node), status) << c;
         EXPECT_TRUE(is_uncommitted(node)) << c;
         EXPECT_EQ(node->next_dimension, nullptr) << c;
+    }
+}
+
+// It would take seconds to find the factors of these.
+TEST(Commit, RefusesALineThatNoMemoryHoldsAtOnce) {
+    constexpr Index prime = (Index{1} << 61) - 1, twice_a_prime = (Index{1} << 61) - 186;
+    const Case cases[] = {
+        {.lengths = {prime}},
+        {.lengths = {twice_a_prime},
+         .form = Form::real_ccs,
+         .adjust = [](vtr_dft_node* node) { node->requested_threads = 4; }},
+    };
+    for (const Case& c : cases) {
+        const NodeHandle node = make_node(c);
+        const std::clock_t start = std::clock();
+        EXPECT_EQ(commit(node), VTR_DFT_TOO_LONG) << c;
+        EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC) << c;
     }
 }
 

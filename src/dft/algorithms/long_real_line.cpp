@@ -180,9 +180,9 @@ bool is_long_line_for_threads(const Node* node) {
     const bool has_format = node->packed_format == VTR_DFT_CCS_FORMAT ||
                             node->packed_format == VTR_DFT_PERMUTED_FORMAT ||
                             node->packed_format == VTR_DFT_COMPLEX_FORMAT;
-    return node->working_rank == 1 && is_one_transform(node) && n >= shortest_length && n % 2 == 0 &&
-           has_unit_strides(node) && !is_in_place(node) && is_unscaled(node) && has_format &&
-           node->thread_count >= fewest_threads && node->user_threads == 1;
+    return node->working_rank == 1 && is_one_transform(node) && shortest_length <= n &&
+           n <= longest_factored_line && n % 2 == 0 && has_unit_strides(node) && !is_in_place(node) &&
+           is_unscaled(node) && has_format && node->thread_count >= fewest_threads && node->user_threads == 1;
 }
 
 template <RealElement R>
