@@ -76,7 +76,7 @@ concept LineTransform = std::is_invocable_r_v<Status, F, const void*, void*, Ind
 template <RealElement R>
 class LineRunner {
 public:
-    // So many neighbouring lines move together: 256 bytes of complex numbers.
+    // So many neighbouring lines move together, unless they are very long: 256 bytes of complex numbers.
     static constexpr Index block_width = 256 / sizeof(Complex<R>);
 
     LineRunner() {}  // leaves the small scratch area uninitialised
@@ -84,7 +84,8 @@ public:
     // Takes the scratch area for `count` neighbouring complex lines now, so that a transform of several
     // passes can fail before it has touched anything.
     bool reserve(Index length, Index count) {
-        return make_room(std::min(count, block_width) * padded_length<R>(2 * length));
+        const Index pitch = padded_length<R>(2 * length);
+        return make_room(lines_in_block(count, pitch) * pitch);
     }
 
     // Transforms the line `in` into `out`, and likewise at every further position of the axes. Stops at the
@@ -102,8 +103,8 @@ public:
 
         const bool has_neighbours = (gathers && std::abs(lines.input_step) < std::abs(in.stride)) ||
                                     (scatters && std::abs(lines.output_step) < std::abs(out.stride));
-        const Index width = has_neighbours ? std::min(lines.count, block_width) : 1;
         const Index pitch = std::max(scratch_pitch(in), scratch_pitch(out));
+        const Index width = has_neighbours ? lines_in_block(lines.count, pitch) : 1;
         if (!make_room(width * pitch)) return VTR_DFT_OUT_OF_MEMORY;
         const Line<R> gathered = scratch_row(in);
         const Line<R> results = scratch_row(out);
@@ -125,6 +126,16 @@ public:
 
 private:
     static constexpr Index small_scratch_reals = 8192 / sizeof(R);
+    // The memory service keeps a buffer of up to 40 MiB. In a larger one every call would meet fresh pages,
+    // which cost more than a transform.
+    static constexpr Index most_scratch_reals = (40 << 20) / sizeof(R);
+
+    // How many of `count` neighbours, in scratch rows that far apart, move together.
+    static Index lines_in_block(Index count, Index pitch) {
+        Index width = block_width;
+        while (width > 1 && width * pitch > most_scratch_reals) width /= 2;
+        return std::min(count, width);
+    }
 
     template <LineTransform Transform>
     VTR_INLINE static Status run_contiguous(const Line<R> in, const Line<R> out, Axis lines,

@@ -92,6 +92,25 @@ TEST(ShortOfMemory, ContiguousLinesAndSmallCubesNeedNone) {
     }
 }
 
+// The scratch area must not outgrow what the memory service keeps from one call to the next.
+TEST(ShortOfMemory, LongColumnsNeedNoneTheSecondTime) {
+    int32_t buffer_count = 0;
+    vtr_serv_vtr_memstat(&buffer_count);
+    if (buffer_count < 0) GTEST_SKIP() << "the memory service keeps nothing";
+
+    constexpr Index n = 180'000, count = 16;
+    const NodeHandle node = committed_node({.lengths = {n},
+                                            .placement = VTR_DFT_IN_PLACE,
+                                            .count = count,
+                                            .signal = {0, {count}, 1},
+                                            .spectrum = {0, {count}, 1}});
+    std::vector<Complex<double>> data(n * count);
+    EXPECT_EQ(compute(node.get(), Way::forward, {data.data()}), VTR_DFT_SUCCESS);
+    const int64_t allowed = test_allocator.allowed.exchange(0);
+    EXPECT_EQ(compute(node.get(), Way::forward, {data.data()}), VTR_DFT_SUCCESS);
+    test_allocator.allowed = allowed;
+}
+
 TEST(ShortOfMemory, APlaneIsLeftUntouched) {
     const NodeHandle node = committed_node({.lengths = {20, 100}, .placement = VTR_DFT_IN_PLACE});
     const GuardedArray<Complex<double>> data(2000, {1, 2}), before = data;
