@@ -10,7 +10,7 @@
 namespace vtr::bench {
 namespace {
 
-enum class Variant { plain, interleaved_batch, in_place, backward, packed, separate_parts };
+enum class Variant { plain, interleaved_batch, every_second, in_place, backward, packed, separate_parts };
 
 struct Shape {
     std::vector<Index> lengths;
@@ -23,8 +23,13 @@ struct Shape {
         return product;
     }
 
+    Index first_stride() const {
+        if (variant == Variant::interleaved_batch) return count;
+        return variant == Variant::every_second ? 2 : 1;
+    }
+
     std::string name() const {
-        constexpr const char* suffixes[] = {"",          "/interleaved", "/in_place",
+        constexpr const char* suffixes[] = {"",          "/interleaved", "/every_second",  "/in_place",
                                             "/backward", "/packed",      "/separate_parts"};
         std::string text = count > 1 ? std::to_string(count) + "_of_" : "";
         for (size_t d = 0; d < lengths.size(); ++d) text += (d > 0 ? "x" : "") + std::to_string(lengths[d]);
@@ -38,13 +43,12 @@ struct Side {
     Index distance;
 
     Side(const Shape& shape, Index row_length) {
-        const bool interleaves = shape.variant == Variant::interleaved_batch;
-        Index stride = interleaves ? shape.count : 1;
+        Index stride = shape.first_stride();
         for (size_t d = 0; d < shape.lengths.size(); ++d) {
             offset_and_strides.push_back(stride);
             stride *= d == 0 ? row_length : shape.lengths[d];
         }
-        distance = interleaves ? 1 : stride;
+        distance = shape.variant == Variant::interleaved_batch ? 1 : stride;
     }
 };
 
@@ -90,7 +94,8 @@ public:
         if (methods.commit(node_) != VTR_DFT_SUCCESS) std::abort();
 
         // Zeros neither grow nor vanish when they are transformed in place again and again.
-        const Index reals = shape.count * shape.size() / n * (is_complex<T> ? 2 * n : n + 2);
+        const Index elements_apart = shape.variant == Variant::every_second ? 2 : 1;
+        const Index reals = elements_apart * shape.count * shape.size() / n * (is_complex<T> ? 2 * n : n + 2);
         for (int i = 0; i < node_->data_pointer_count; ++i) {
             arrays_[i] = in_place ? std::vector<RealOf<T>>(reals) : random_values<RealOf<T>>(reals);
         }
@@ -179,6 +184,7 @@ const Shape large_shapes[] = {
     {{16}, 512},
     {{64}, 256},
     {{64}, 256, Variant::interleaved_batch},
+    {{180'000}, 16, Variant::interleaved_batch},
     {{64, 64}},
     {{256, 256}},
     {{1000, 1000}},
@@ -187,6 +193,9 @@ const Shape large_shapes[] = {
     {{32, 32, 32}},
     {{64, 64, 64}},
     {{128, 128, 128}},
+    {{64, 180'000}},
+    {{256, 256}, 1, Variant::every_second},
+    {{512, 512}, 1, Variant::every_second},
     {{256, 256}, 1, Variant::in_place},
     {{256, 256}, 1, Variant::backward},
     {{8, 8, 8}},

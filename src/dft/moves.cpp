@@ -18,6 +18,7 @@ struct Block {
         return reinterpret_cast<T*>(first + element * stride + line * distance);
     }
     Block from(Index element, Index line) const { return {as_reals(at(element, line)), stride, distance}; }
+    Block transposed() const { return {first, distance, stride}; }
 
     bool has_contiguous_lines() const { return stride == parts_of<T>; }
     bool has_adjacent_lines() const { return distance == parts_of<T>; }
@@ -28,8 +29,16 @@ VTR_INLINE void move_element(const T* from, T* to) {
     std::memcpy(to, from, sizeof(T));
 }
 
+// The inner loop follows the smaller step of the caller's array, so that whole cache lines are used. That is
+// the side with the larger stride, since the rows of a scratch area are contiguous.
 template <Element T>
 void move_one_by_one(Block<T> from, Block<T> to, Index length, Index count) {
+    const Block<T> array = std::abs(from.stride) > std::abs(to.stride) ? from : to;
+    if (count > 1 && std::abs(array.distance) < std::abs(array.stride)) {
+        from = from.transposed();
+        to = to.transposed();
+        std::swap(length, count);
+    }
     for (Index line = 0; line < count; ++line) {
 #pragma GCC unroll 4
         for (Index j = 0; j < length; ++j) move_element(from.at(j, line), to.at(j, line));
