@@ -193,7 +193,7 @@ const Shape large_shapes[] = {
     {{32, 32, 32}},
     {{64, 64, 64}},
     {{128, 128, 128}},
-    {{64, 180'000}},
+    {{16, 180'000}},
     {{256, 256}, 1, Variant::every_second},
     {{512, 512}, 1, Variant::every_second},
     {{256, 256}, 1, Variant::in_place},

@@ -16,9 +16,9 @@ namespace vtr::dft {
 namespace {
 
 // From the CCS layout to the permuted one, which is two reals shorter, or one for an odd n. `to` may be
-// `from`.
+// `from`. Where g++ 14 inlines it, it warns of an overflow that cannot happen.
 template <RealElement R>
-void compact_spectrum(Index n, const R* from, R* to) {
+[[gnu::noinline]] void compact_spectrum(Index n, const R* from, R* to) {
     const fft::Spectrum ccs{n, fft::Layout::ccs};
     const fft::Spectrum permuted{n, fft::Layout::permuted};
     store(to, load(from));

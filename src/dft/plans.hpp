@@ -17,7 +17,7 @@ bool is_within_spec_limits(Index n) {
 
 // The operations on the specs of any length for one kind of data.
 template <RealElement R, fft::Data D>
-using Specs = fft::Specs<R, D, false>;
+using Specs = fft::SpecsByLength<R, D>;
 
 template <RealElement R, fft::Data D>
 struct FreeSpec {

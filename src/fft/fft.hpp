@@ -1,10 +1,11 @@
 // The one-dimensional transforms as other families call them. A *spec* is made for one length, kind of data
 // and scaling, and is then only read. The forward transform has exp(-2 pi i j k / n).
 //
+//     using Transforms = SpecsByLength<double, Data::complex>;
 //     Spec* spec;
-//     if (fft_dft_spec_create_complex_d(&spec, 1000, FFT_SCALE_BACKWARD, 0) != FFT_STATUS_OK) ...
-//     fft_dft_forward_complex_d(x, y, spec, nullptr);
-//     fft_dft_spec_free_complex_d(spec);
+//     if (Transforms::create(&spec, 1000, FFT_SCALE_BACKWARD, 0) != FFT_STATUS_OK) ...
+//     Transforms::run_complex<Direction::forward>(x, y, spec, nullptr);
+//     Transforms::free(spec);
 //
 // A transform tests its spec, the spec's kind and its arrays in this order. Its output may be its input. Its
 // work area has the size that the spec tells, at any address; for a null one it takes memory, and fails
@@ -183,8 +184,13 @@ private:
     }
 };
 
-// The names of these operations. Those of specs by order begin with fft_, those of specs by length with
-// fft_dft_, and each ends in the letter of its precision, s or d:
+template <RealElement R, Data D>
+using SpecsByLength = Specs<R, D, false>;
+template <RealElement R, Data D>
+using SpecsByOrder = Specs<R, D, true>;
+
+// Each operation also has a name of its own. Those on specs by order begin with fft_, those on specs by
+// length with fft_dft_, and each ends in the letter of its precision, s or d:
 //
 // clang-format off
 //     fft_       spec_create_  spec_get_buffer_size_  spec_free_     complex  split  real
@@ -193,10 +199,6 @@ private:
 //     fft_dft_   forward_  backward_                                 complex  complex_scrambled  split
 //                                                                    real_perm  real_packed  real_ccs
 // clang-format on
-template <RealElement R, Data D>
-using SpecsByOrder = Specs<R, D, true>;
-template <RealElement R, Data D>
-using SpecsByLength = Specs<R, D, false>;
 
 #define VTR_NAME_SPEC_OPERATIONS(prefix, name, Kind, R, data)                                         \
     inline constexpr auto prefix##spec_create_##name = Kind<R, Data::data>::create;                   \
