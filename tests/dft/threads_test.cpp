@@ -136,6 +136,12 @@ TEST(ThreadsByHooks, AreFewerOnSmallProblemsIfTheProgramAllows) {
 
 // The second way: compute functions of the program's own, in place of the core's.
 
+// The line computes of T's precision.
+template <Element T>
+auto lines_of(const vtr_dft_lines& lines) {
+    return pick<T>(lines.s, lines.d);
+}
+
 const vtr_dft_node* record_of(const vtr_dft_node* node, Index dimension) {
     for (; dimension > 0; --dimension) node = node->next_dimension;
     return node;
@@ -149,12 +155,13 @@ const vtr_dft_node* shared_record(const vtr_dft_node* node, Index k) {
 }
 
 // The passes along the dimensions from 2 on, in place on a complex output.
-vtr_dft_status further_dimensions(const vtr_dft_node* node, Z* out, decltype(vtr_dft_z1_nd_out_par)* worker) {
+template <ComplexElement C>
+vtr_dft_status further_dimensions(const vtr_dft_node* node, C* out, decltype(vtr_dft_z1_nd_out_par)* worker) {
     for (Index k = 2; k < node->working_rank; ++k) {
         const vtr_dft_node *record = record_of(node, k), *shared = shared_record(node, k);
         const vtr_dft_status status = in_shares(node, shared->first_length, [&](const Share& s) {
             return worker(out + s.first * shared->first_output_stride, &s.count, &k, node,
-                          record->complex_line.d.forward, record, s.work);
+                          lines_of<C>(record->complex_line).forward, record, s.work);
         });
         if (status != VTR_DFT_SUCCESS) return status;
     }
@@ -164,25 +171,28 @@ vtr_dft_status further_dimensions(const vtr_dft_node* node, Z* out, decltype(vtr
 // Forward and out of place, the passes for complex data and for reals with an interleaved spectrum differ
 // only in their workers.
 template <Element In>
-vtr_dft_status forward_by_passes(const vtr_dft_node* node, const In* in, Z* out) {
+vtr_dft_status forward_by_passes(const vtr_dft_node* node, const In* in, Complex<RealOf<In>>* out) {
     const vtr_dft_node *second = node->next_dimension, *last = last_record(node);
-    const vtr_dft_line row_line = is_complex<In> ? node->complex_line.d.forward : node->line.d.forward;
-    const vtr_dft_line column_line = second->complex_line.d.forward;
+    const vtr_dft_line row_line = lines_of<In>(is_complex<In> ? node->complex_line : node->line).forward;
+    const vtr_dft_line column_line = lines_of<In>(second->complex_line).forward;
 
     if (node->working_rank > 2) {
-        const auto planes = is_complex<In> ? vtr_dft_z2_nd_out_par : vtr_dft_ddz2_nd_out_par;
+        const auto planes = pick<In>(vtr_dft_ssc2_nd_out_par, vtr_dft_ddz2_nd_out_par, vtr_dft_c2_nd_out_par,
+                                     vtr_dft_z2_nd_out_par);
+        const auto lines = pick<In>(vtr_dft_ssc1_nd_out_par, vtr_dft_ddz1_nd_out_par, vtr_dft_c1_nd_out_par,
+                                    vtr_dft_z1_nd_out_par);
         const vtr_dft_status status = in_shares(node, last->first_length, [&](const Share& s) {
             return planes(in + s.first * last->first_input_stride, out + s.first * last->first_output_stride,
                           &s.count, row_line, column_line, node, s.work);
         });
-        if (status != VTR_DFT_SUCCESS) return status;
-        return further_dimensions(node, out,
-                                  is_complex<In> ? vtr_dft_z1_nd_out_par : vtr_dft_ddz1_nd_out_par);
+        return status != VTR_DFT_SUCCESS ? status : further_dimensions(node, out, lines);
     }
 
     const Index is0 = node->first_input_stride, is1 = second->first_input_stride;
     const Index os0 = node->first_output_stride, os1 = second->first_output_stride;
-    const auto rows = is_complex<In> ? vtr_dft_z2_c_out_dft : vtr_dft_ddz2_c_out_dft;
+    const auto rows =
+        pick<In>(vtr_dft_ssc2_c_out_dft, vtr_dft_ddz2_c_out_dft, vtr_dft_c2_c_out_dft, vtr_dft_z2_c_out_dft);
+    const auto columns = pick<In>(vtr_dft_c2_r_dft, vtr_dft_z2_r_dft);
     const vtr_dft_status rows_status =
         in_slices(node, second->first_length, [&](const Share& s, vtr_dft_status* status) {
             rows(in + s.first * is1, out + s.first * os1, &is0, &is1, &os0, &os1, &s.count, row_line, node,
@@ -191,107 +201,156 @@ vtr_dft_status forward_by_passes(const vtr_dft_node* node, const In* in, Z* out)
     if (rows_status != VTR_DFT_SUCCESS) return rows_status;
     return in_slices(node, is_complex<In> ? node->first_length : node->first_half_length,
                      [&](const Share& s, vtr_dft_status* status) {
-                         vtr_dft_z2_r_dft(out + s.first * os0, &os0, &os1, &s.count, column_line, node,
-                                          status, s.work);
+                         columns(out + s.first * os0, &os0, &os1, &s.count, column_line, node, status,
+                                 s.work);
                      });
 }
 
 // A batch is shared out whole, and a single transform pass by pass.
 template <Element In>
-vtr_dft_status forward_out_of_place(const vtr_dft_node* node, const In* in, Z* out) {
+vtr_dft_status forward_out_of_place(const vtr_dft_node* node, const In* in, Complex<RealOf<In>>* out) {
     if (node->transform_count == 1) return forward_by_passes(node, in, out);
-    const auto driver = is_complex<In> ? vtr_dft_xzforward_out : vtr_dft_xdzforward_out;
+    const auto driver = pick<In>(vtr_dft_xscforward_out, vtr_dft_xdzforward_out, vtr_dft_xcforward_out,
+                                 vtr_dft_xzforward_out);
     return in_shares(node, node->transform_count, [&](const Share& s) {
         return driver(node, in + s.first * node->input_distance, out + s.first * node->output_distance,
                       s.count, s.work);
     });
 }
 
-vtr_dft_status complex_forward_in_place(const vtr_dft_node* node, Z* data) {
+template <ComplexElement C>
+vtr_dft_status complex_forward_in_place(const vtr_dft_node* node, C* data) {
     if (node->transform_count != 1) {
-        return vtr_dft_xzforward(node, data, node->transform_count, node->workspace);
+        return pick<C>(vtr_dft_xcforward, vtr_dft_xzforward)(node, data, node->transform_count,
+                                                             node->workspace);
     }
+    const auto planes = pick<C>(vtr_dft_c2_nd_par, vtr_dft_z2_nd_par);
+    const auto rows = pick<C>(vtr_dft_c2_c_dft, vtr_dft_z2_c_dft);
+    const auto lines = pick<C>(vtr_dft_c1_nd_par, vtr_dft_z1_nd_par);
+
     const vtr_dft_node *second = node->next_dimension, *last = last_record(node);
-    const vtr_dft_line row_line = node->complex_line.d.forward, column_line = second->complex_line.d.forward;
+    const vtr_dft_line row_line = lines_of<C>(node->complex_line).forward;
+    const vtr_dft_line column_line = lines_of<C>(second->complex_line).forward;
     if (node->working_rank > 2) {
         const vtr_dft_status status = in_shares(node, last->first_length, [&](const Share& s) {
-            return vtr_dft_z2_nd_par(data + s.first * last->first_input_stride, &s.count, row_line,
-                                     column_line, node, s.work);
+            return planes(data + s.first * last->first_input_stride, &s.count, row_line, column_line, node,
+                          s.work);
         });
-        return status != VTR_DFT_SUCCESS ? status : further_dimensions(node, data, vtr_dft_z1_nd_par);
+        return status != VTR_DFT_SUCCESS ? status : further_dimensions(node, data, lines);
     }
     const Index s0 = node->first_input_stride, s1 = second->first_input_stride, k = 1;
     const vtr_dft_status rows_status =
         in_slices(node, second->first_length, [&](const Share& s, vtr_dft_status* status) {
-            vtr_dft_z2_c_dft(data + s.first * s1, &s0, &s1, &s.count, row_line, node, status, s.work);
+            rows(data + s.first * s1, &s0, &s1, &s.count, row_line, node, status, s.work);
         });
     if (rows_status != VTR_DFT_SUCCESS) return rows_status;
     return in_shares(node, node->first_length, [&](const Share& s) {
-        return vtr_dft_z1_nd_par(data + s.first * s0, &s.count, &k, node, column_line, second, s.work);
+        return lines(data + s.first * s0, &s.count, &k, node, column_line, second, s.work);
     });
 }
 
-// From rank 3 on: the further dimensions into a dense spectrum, and the planes from there. The worker reads
-// with the node's input strides, so that a second pass of it needs an input that is dense itself.
-vtr_dft_status volume_to_reals(const vtr_dft_node* node, const Z* in, double* out) {
-    const vtr_dft_node *second = node->next_dimension, *third = last_record(node);
-    const Index k = 2, row = node->first_half_length, plane = row * second->first_length;
-    std::vector<Z> dense(node->spectrum_size);
-    const vtr_dft_status status = in_shares(node, second->first_length, [&](const Share& s) {
-        return vtr_dft_zzd1_nd_out_par(in + s.first * second->first_input_stride,
-                                       dense.data() + s.first * row, &s.count, &k,
-                                       third->complex_line.d.backward, node, third, s.work);
-    });
-    if (status != VTR_DFT_SUCCESS) return status;
-    return in_shares(node, third->first_length, [&](const Share& s) {
-        return vtr_dft_zzd2_nd_out_par(dense.data() + s.first * plane,
-                                       out + s.first * third->first_output_stride, &s.count, node, nullptr,
-                                       s.work);
+// The records of the node, but with the input strides of a dense spectrum.
+std::vector<vtr_dft_node> dense_records(const vtr_dft_node* node) {
+    std::vector<vtr_dft_node> records;
+    Index stride = 1;
+    for (const vtr_dft_node* record = node; record; record = record->next_dimension) {
+        records.push_back(*record);
+        records.back().first_input_stride = stride;
+        stride *= record == node ? record->first_half_length : record->first_length;
+    }
+    for (size_t d = 1; d < records.size(); ++d) records[d - 1].next_dimension = &records[d];
+    return records;
+}
+
+// From rank 3 on: the further dimensions into a dense spectrum, and the planes from there. The worker of the
+// dimensions reads with the input strides of the records that it is given, so all passes but the first need
+// dense ones.
+template <RealElement R>
+vtr_dft_status volume_to_reals(const vtr_dft_node* node, const Complex<R>* in, R* out) {
+    const auto lines = pick<R>(vtr_dft_ccs1_nd_out_par, vtr_dft_zzd1_nd_out_par);
+    const auto planes = pick<R>(vtr_dft_ccs2_nd_out_par, vtr_dft_zzd2_nd_out_par);
+    const std::vector<vtr_dft_node> records = dense_records(node);
+    std::vector<Complex<R>> dense(node->spectrum_size);
+
+    const Complex<R>* from = in;
+    const vtr_dft_node* from_records = node;
+    for (Index k = node->working_rank - 1; k >= 2; --k) {
+        const vtr_dft_node *record = record_of(node, k), *shared = shared_record(node, k);
+        const Index from_step = shared_record(from_records, k)->first_input_stride;
+        const Index dense_step = shared_record(records.data(), k)->first_input_stride;
+        const vtr_dft_status status = in_shares(node, shared->first_length, [&](const Share& s) {
+            return lines(from + s.first * from_step, dense.data() + s.first * dense_step, &s.count, &k,
+                         lines_of<R>(record->complex_line).backward, from_records, record, s.work);
+        });
+        if (status != VTR_DFT_SUCCESS) return status;
+        from = dense.data();
+        from_records = records.data();
+    }
+    const vtr_dft_node* last = last_record(node);
+    const Index volume = records.back().first_input_stride;
+    return in_shares(node, last->first_length, [&](const Share& s) {
+        return planes(dense.data() + s.first * volume, out + s.first * last->first_output_stride, &s.count,
+                      node, nullptr, s.work);
     });
 }
 
 // A plane goes back through the output, where its rows wait in the permuted format. The program itself sees
 // to the columns of the frequencies 0 and n / 2, whose results are real.
-vtr_dft_status plane_to_reals(const vtr_dft_node* node, const Z* in, double* out) {
+template <RealElement R>
+vtr_dft_status plane_to_reals(const vtr_dft_node* node, const Complex<R>* in, R* out) {
+    const auto columns = pick<R>(vtr_dft_ccs2_r_out_dft, vtr_dft_zzd2_r_out_dft);
+    const auto rows = pick<R>(vtr_dft_ccs2_c_dft, vtr_dft_zzd2_c_dft);
     const vtr_dft_node* second = node->next_dimension;
+    const vtr_dft_line column_line = lines_of<R>(second->complex_line).backward;
     const Index n0 = node->first_length, is0 = node->first_input_stride, os0 = node->first_output_stride;
     const Index n1 = second->first_length, is1 = second->first_input_stride,
                 os1 = second->first_output_stride;
     const Index real_columns = n0 % 2 == 0 ? 2 : 1;
 
     for (Index c = 0; c < real_columns; ++c) {
-        std::vector<Z> column(n1);
+        std::vector<Complex<R>> column(n1);
         for (Index j = 0; j < n1; ++j) column[j] = in[c * (n0 / 2) * is0 + j * is1];
         if (const vtr_dft_status status =
-                second->complex_line.d.backward(column.data(), column.data(), second, node->workspace)) {
+                column_line(column.data(), column.data(), second, node->workspace)) {
             return status;
         }
         for (Index j = 0; j < n1; ++j) out[c * os0 + j * os1] = column[j].re;
     }
     const vtr_dft_status columns_status =
         in_slices(node, (n0 - 1) / 2, [&](const Share& s, vtr_dft_status* status) {
-            vtr_dft_zzd2_r_out_dft(in + (1 + s.first) * is0, out + (real_columns + 2 * s.first) * os0,
-                                   &s.count, second->complex_line.d.backward, node, status, s.work);
+            columns(in + (1 + s.first) * is0, out + (real_columns + 2 * s.first) * os0, &s.count, column_line,
+                    node, status, s.work);
         });
     if (columns_status != VTR_DFT_SUCCESS) return columns_status;
     return in_slices(node, n1, [&](const Share& s, vtr_dft_status* status) {
-        vtr_dft_zzd2_c_dft(out + s.first * os1, &os0, &os1, &s.count, node->line.d.backward, node, status,
-                           s.work);
+        rows(out + s.first * os1, &os0, &os1, &s.count, lines_of<R>(node->line).backward, node, status,
+             s.work);
     });
+}
+
+template <RealElement R>
+vtr_dft_status backward_to_reals(const vtr_dft_node* node, const Complex<R>* in, R* out) {
+    if (node->transform_count != 1) {
+        return pick<R>(vtr_dft_xcsbackward_out, vtr_dft_xzdbackward_out)(node, in, out, node->transform_count,
+                                                                         node->workspace);
+    }
+    return node->working_rank == 2 ? plane_to_reals(node, in, out) : volume_to_reals(node, in, out);
 }
 
 // A plane in the pack format, in place or, backward, also out of place. Its real columns are the first and,
 // for an even length, the last.
-vtr_dft_status packed_plane(const vtr_dft_node* node, Way way, const double* in, double* out) {
+template <RealElement R>
+vtr_dft_status packed_plane(const vtr_dft_node* node, Way way, const R* in, R* out) {
     const vtr_dft_node* second = node->next_dimension;
     const bool forward = way == Way::forward;
     const Index n0 = node->first_length, n1 = second->first_length;
     const Index is0 = node->first_input_stride, is1 = second->first_input_stride;
     const Index s0 = in == out ? is0 : node->first_output_stride,
                 s1 = in == out ? is1 : second->first_output_stride;
-    const auto real_lines = forward ? vtr_dft_dz2_c_dft : vtr_dft_zd2_c_dft;
+    const auto real_lines = forward ? pick<R>(vtr_dft_sc2_c_dft, vtr_dft_dz2_c_dft)
+                                    : pick<R>(vtr_dft_cs2_c_dft, vtr_dft_zd2_c_dft);
     const auto line_of = [=](const vtr_dft_lines& lines) {
-        return forward ? lines.d.forward : lines.d.backward;
+        return forward ? lines_of<R>(lines).forward : lines_of<R>(lines).backward;
     };
 
     const auto rows = [&] {
@@ -309,15 +368,16 @@ vtr_dft_status packed_plane(const vtr_dft_node* node, Way way, const double* in,
         return status;
     };
     const auto complex_columns = [&] {
+        const auto in_place = forward ? pick<R>(vtr_dft_sc2_r_dft, vtr_dft_dz2_r_dft)
+                                      : pick<R>(vtr_dft_cs2_r_dft, vtr_dft_zd2_r_dft);
+        const auto out_of_place = pick<R>(vtr_dft_cs2_r_out_dft, vtr_dft_zd2_r_out_dft);
         return in_slices(node, (n0 - 1) / 2, [&](const Share& s, vtr_dft_status* status) {
             const Index place = 1 + 2 * s.first;
             const vtr_dft_line line = line_of(second->complex_line);
             if (in != out) {
-                vtr_dft_zd2_r_out_dft(in + place * is0, out + place * s0, &s.count, line, node, status,
-                                      s.work);
+                out_of_place(in + place * is0, out + place * s0, &s.count, line, node, status, s.work);
             } else {
-                const auto worker = forward ? vtr_dft_dz2_r_dft : vtr_dft_zd2_r_dft;
-                worker(out + place * s0, &s0, &s1, &s.count, line, node, status, s.work);
+                in_place(out + place * s0, &s0, &s1, &s.count, line, node, status, s.work);
             }
         });
     };
@@ -334,55 +394,51 @@ bool is_single_plane_in_pack_format(const vtr_dft_node* node) {
     return node->transform_count == 1 && node->packed_format == VTR_DFT_PACK_FORMAT;
 }
 
+template <RealElement R>
+vtr_dft_status packed_in_place(const vtr_dft_node* node, Way way, R* data) {
+    if (is_single_plane_in_pack_format(node)) return packed_plane(node, way, data, data);
+    const auto driver = way == Way::forward ? pick<R>(vtr_dft_xsforward, vtr_dft_xdforward)
+                                            : pick<R>(vtr_dft_xsbackward, vtr_dft_xdbackward);
+    return driver(node, data, node->transform_count, node->workspace);
+}
+
+template <RealElement R>
+vtr_dft_status packed_backward_out_of_place(const vtr_dft_node* node, const R* in, R* out) {
+    if (is_single_plane_in_pack_format(node)) return packed_plane(node, Way::backward, in, out);
+    return pick<R>(vtr_dft_xsbackward_out, vtr_dft_xdbackward_out)(node, in, out, node->transform_count,
+                                                                   node->workspace);
+}
+
 }  // namespace
 }  // namespace vtr::test
 
 using namespace vtr::test;
 
-vtr_dft_status vtr_dft_compute_forward_z_out_par(vtr_dft_node** block, const void* in, void* out) {
-    return forward_out_of_place(*block, static_cast<const Z*>(in), static_cast<Z*>(out));
-}
-
-vtr_dft_status vtr_dft_compute_forward_dz_out_par(vtr_dft_node** block, const void* in, void* out) {
-    return forward_out_of_place(*block, static_cast<const double*>(in), static_cast<Z*>(out));
-}
-
-vtr_dft_status vtr_dft_compute_forward_z_par(vtr_dft_node** block, void* data) {
-    return complex_forward_in_place(*block, static_cast<Z*>(data));
-}
-
-vtr_dft_status vtr_dft_compute_backward_zd_out_par(vtr_dft_node** block, const void* in, void* out) {
-    const vtr_dft_node* node = *block;
-    if (node->transform_count != 1 || node->working_rank > 3) {
-        return vtr_dft_xzdbackward_out(node, in, out, node->transform_count, node->workspace);
+#define DEFINE_COMPUTE_FUNCTIONS(r, R, c, C)                                                                 \
+    vtr_dft_status vtr_dft_compute_forward_##c##_out_par(vtr_dft_node** block, const void* in, void* out) {  \
+        return forward_out_of_place(*block, static_cast<const C*>(in), static_cast<C*>(out));                \
+    }                                                                                                        \
+    vtr_dft_status vtr_dft_compute_forward_##r##c##_out_par(vtr_dft_node** block, const void* in,            \
+                                                            void* out) {                                     \
+        return forward_out_of_place(*block, static_cast<const R*>(in), static_cast<C*>(out));                \
+    }                                                                                                        \
+    vtr_dft_status vtr_dft_compute_forward_##c##_par(vtr_dft_node** block, void* data) {                     \
+        return complex_forward_in_place(*block, static_cast<C*>(data));                                      \
+    }                                                                                                        \
+    vtr_dft_status vtr_dft_compute_backward_##c##r##_out_par(vtr_dft_node** block, const void* in,           \
+                                                             void* out) {                                    \
+        return backward_to_reals(*block, static_cast<const C*>(in), static_cast<R*>(out));                   \
+    }                                                                                                        \
+    vtr_dft_status vtr_dft_compute_forward_##r##_par(vtr_dft_node** block, void* data) {                     \
+        return packed_in_place(*block, Way::forward, static_cast<R*>(data));                                 \
+    }                                                                                                        \
+    vtr_dft_status vtr_dft_compute_backward_##r##_par(vtr_dft_node** block, void* data) {                    \
+        return packed_in_place(*block, Way::backward, static_cast<R*>(data));                                \
+    }                                                                                                        \
+    vtr_dft_status vtr_dft_compute_backward_##r##_out_par(vtr_dft_node** block, const void* in, void* out) { \
+        return packed_backward_out_of_place(*block, static_cast<const R*>(in), static_cast<R*>(out));        \
     }
-    const auto to_reals = node->working_rank == 2 ? plane_to_reals : volume_to_reals;
-    return to_reals(node, static_cast<const Z*>(in), static_cast<double*>(out));
-}
-
-vtr_dft_status vtr_dft_compute_forward_d_par(vtr_dft_node** block, void* data) {
-    const vtr_dft_node* node = *block;
-    if (!is_single_plane_in_pack_format(node)) {
-        return vtr_dft_xdforward(node, data, node->transform_count, node->workspace);
-    }
-    return packed_plane(node, Way::forward, static_cast<double*>(data), static_cast<double*>(data));
-}
-
-vtr_dft_status vtr_dft_compute_backward_d_par(vtr_dft_node** block, void* data) {
-    const vtr_dft_node* node = *block;
-    if (!is_single_plane_in_pack_format(node)) {
-        return vtr_dft_xdbackward(node, data, node->transform_count, node->workspace);
-    }
-    return packed_plane(node, Way::backward, static_cast<double*>(data), static_cast<double*>(data));
-}
-
-vtr_dft_status vtr_dft_compute_backward_d_out_par(vtr_dft_node** block, const void* in, void* out) {
-    const vtr_dft_node* node = *block;
-    if (!is_single_plane_in_pack_format(node)) {
-        return vtr_dft_xdbackward_out(node, in, out, node->transform_count, node->workspace);
-    }
-    return packed_plane(node, Way::backward, static_cast<const double*>(in), static_cast<double*>(out));
-}
+VTR_FOR_PRECISION_PAIRS(DEFINE_COMPUTE_FUNCTIONS)
 
 namespace vtr::test {
 namespace {
@@ -396,9 +452,7 @@ TEST(ThreadsByComputeFunctions, ShareBatchesAndPasses) {
         cases.push_back({.lengths = lengths});
         cases.push_back({.lengths = lengths, .placement = in_place});
         cases.push_back({.lengths = lengths, .form = Form::real_interleaved});
-        if (lengths.size() <= 3) {
-            cases.push_back({.lengths = lengths, .form = Form::real_interleaved, .way = Way::backward});
-        }
+        cases.push_back({.lengths = lengths, .form = Form::real_interleaved, .way = Way::backward});
         if (lengths.size() > 2) continue;
         cases.push_back({.lengths = lengths, .form = Form::real_packed, .placement = in_place});
         cases.push_back(
@@ -406,12 +460,15 @@ TEST(ThreadsByComputeFunctions, ShareBatchesAndPasses) {
         cases.push_back({.lengths = lengths, .form = Form::real_packed, .way = Way::backward});
     }
     Random random;
-    for (Case& c : cases) {
-        c.scale = 0.125;
-        c.adjust = [](vtr_dft_node* node) { node->requested_threads = team_size; };
-        EXPECT_TRUE(computes_right_in_parallel(c));
-        scatter_layout(c, random);
-        EXPECT_TRUE(computes_right_in_parallel(c));
+    for (const int32_t precision : both_precisions) {
+        for (Case c : cases) {
+            c.precision = precision;
+            c.scale = 0.125;
+            c.adjust = [](vtr_dft_node* node) { node->requested_threads = team_size; };
+            EXPECT_TRUE(computes_right_in_parallel(c));
+            scatter_layout(c, random);
+            EXPECT_TRUE(computes_right_in_parallel(c));
+        }
     }
 }
 
@@ -442,14 +499,13 @@ TEST(ThreadsByComputeFunctions, OneLineGoesToTheThreadedCompute) {
 template <RealElement R>
 struct Steps {
     using C = Complex<R>;
-    static constexpr bool in_double = std::same_as<R, double>;
 
     const vtr_dft_node* node;
     Way way;
     const vtr_dft_four_step& plan = *node->four_step_data;
 
     vtr_dft_line line_of(const vtr_dft_node* child) const {
-        const auto& lines = in_double ? child->complex_line.d : child->complex_line.s;
+        const auto lines = lines_of<R>(child->complex_line);
         return way == Way::forward ? lines.forward : lines.backward;
     }
 
@@ -465,7 +521,7 @@ struct Steps {
 
     // The columns of `from` and of `to` are so many elements apart.
     vtr_dft_status columns(C* from, Index from_step, C* to, Index to_step) const {
-        const auto step = in_double ? vtr_dft_xz_4step_1_2 : vtr_dft_xc_4step_1_2;
+        const auto step = pick<R>(vtr_dft_xc_4step_1_2, vtr_dft_xz_4step_1_2);
         return share_out(plan.k, plan.column_child, [&](const Share& s) {
             return step(node, plan.m, plan.k, from + s.first * from_step, to + s.first * to_step,
                         line_of(plan.column_child), s.count, s.work, plan.twiddles, 2 * s.first,
@@ -474,7 +530,7 @@ struct Steps {
     }
 
     vtr_dft_status rows_in_place(C* data) const {
-        const auto step = in_double ? vtr_dft_xz_4step_3 : vtr_dft_xc_4step_3;
+        const auto step = pick<R>(vtr_dft_xc_4step_3, vtr_dft_xz_4step_3);
         return share_out(plan.m, plan.row_child, [&](const Share& s) {
             return step(data + s.first, plan.m, plan.k, plan.row_stride, line_of(plan.row_child), s.count,
                         plan.row_child, s.work);
@@ -482,6 +538,8 @@ struct Steps {
     }
 
     vtr_dft_status rows_into(C* out, C* rows, R scale) const {
+        const auto transpose = scale == 1 ? pick<R>(vtr_dft_xc_4step_4, vtr_dft_xz_4step_4)
+                                          : pick<R>(vtr_dft_xc_4step_scale_4, vtr_dft_xz_4step_scale_4);
         return share_out(plan.m, plan.row_child, [&](const Share& s) {
             C* first = rows + s.first * plan.row_stride;
             for (C* row = first; row < first + s.count * plan.row_stride; row += plan.row_stride) {
@@ -489,13 +547,7 @@ struct Steps {
                     return status;
                 }
             }
-            if constexpr (in_double) {
-                const auto step = scale == 1 ? vtr_dft_xz_4step_4 : vtr_dft_xz_4step_scale_4;
-                step(plan.k, first, plan.row_stride, out + s.first, plan.m, scale, s.count);
-            } else {
-                const auto step = scale == 1 ? vtr_dft_xc_4step_4 : vtr_dft_xc_4step_scale_4;
-                step(plan.k, first, plan.row_stride, out + s.first, plan.m, scale, s.count);
-            }
+            transpose(plan.k, first, plan.row_stride, out + s.first, plan.m, scale, s.count);
             return vtr_dft_status(VTR_DFT_SUCCESS);
         });
     }
