@@ -308,8 +308,7 @@ void scatter_layout(Case& c, Random& random) {
     }
 }
 
-NodeHandle make_node(const Case& given) {
-    const Case c = with_layout(given);
+NodeHandle make_node(const Case& c) {
     const bool in_double = c.precision == VTR_DFT_DOUBLE_PRECISION;
     vtr_dft_node* node = nullptr;
     if (c.lengths.size() == 1 && is_real(c.form)) {
@@ -324,7 +323,12 @@ NodeHandle make_node(const Case& given) {
                                                                           c.lengths.data());
     }
     if (!node) return nullptr;
+    apply_settings(c, node);
+    return NodeHandle(node);
+}
 
+void apply_settings(const Case& given, vtr_dft_node* node) {
+    const Case c = with_layout(given);
     node->placement = c.placement;
     if (c.form == Form::separate_parts) node->complex_storage = VTR_DFT_SEPARATE_PARTS;
     if (c.form == Form::real_interleaved) node->conjugate_even_storage = VTR_DFT_INTERLEAVED;
@@ -347,7 +351,6 @@ NodeHandle make_node(const Case& given) {
     node->methods->set_transform_count(node, c.count);
     node->methods->set_scale(node, c.scale, forward ? VTR_DFT_FORWARD : VTR_DFT_BACKWARD);
     if (c.adjust) c.adjust(node);
-    return NodeHandle(node);
 }
 
 NodeHandle committed_node(const Case& c) {

@@ -61,6 +61,9 @@ using NodeHandle = std::unique_ptr<vtr_dft_node, DestroyNode>;
 NodeHandle make_node(const Case& c);
 NodeHandle committed_node(const Case& c);
 
+// Gives a node that has the lengths, the precision and the domain of the case all its other settings.
+void apply_settings(const Case& c, vtr_dft_node* node);
+
 // The arguments of a compute function after the node.
 using DataPointers = std::array<void*, 4>;
 vtr_dft_status compute(vtr_dft_node* node, Way way, const DataPointers& data);

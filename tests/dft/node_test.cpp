@@ -84,9 +84,9 @@ TEST(Node, ANameHasTenBytes) {
     EXPECT_STREQ(name, "xyz--fghij..");
 }
 
-TEST(Node, ACopyOutlivesItsSource) {
+void check_a_copy(Way way) {
     Random random;
-    Case c{.lengths = {6, 5}, .form = Form::real_packed, .way = Way::backward, .count = 2, .scale = 0.25};
+    Case c{.lengths = {6, 5}, .form = Form::real_packed, .way = way, .count = 2, .scale = 0.25};
     scatter_layout(c, random);
     vtr_dft_node* made = nullptr;
     {
@@ -100,10 +100,17 @@ TEST(Node, ACopyOutlivesItsSource) {
     copy->methods->get_transform_count(made, &count);
     copy->methods->get_input_distance(made, &input_distance);
     copy->methods->get_output_distance(made, &output_distance);
+    const bool forward = way == Way::forward;
+    const Side& input = forward ? c.signal : c.spectrum;
+    const Side& output = forward ? c.spectrum : c.signal;
     EXPECT_EQ((Indices{count, input_distance, output_distance}),
-              (Indices{2, c.spectrum.distance, c.signal.distance}));
+              (Indices{2, input.distance, output.distance}));
     ASSERT_EQ(commit(copy), VTR_DFT_SUCCESS);
     EXPECT_TRUE(computes_right(c, made));
+}
+
+TEST(Node, ACopyOutlivesItsSource) {
+    for (const Way way : both_ways) check_a_copy(way);
 }
 
 TEST(Commit, SortsComplexDimensionsByExchangeAndDropsThoseOfLength1) {
@@ -199,6 +206,11 @@ TEST(Commit, TakesEachRoad) {
     const auto four_threads = [](vtr_dft_node* node) { node->requested_threads = 4; };
     const auto scrambled = [](vtr_dft_node* node) { node->ordering = VTR_DFT_SCRAMBLED; };
     const auto pack_format = [](vtr_dft_node* node) { node->packed_format = VTR_DFT_PACK_FORMAT; };
+    const auto both_scales_a_tenth = [](vtr_dft_node* node) {
+        for (const int32_t which : {VTR_DFT_FORWARD, VTR_DFT_BACKWARD}) {
+            node->methods->set_scale(node, 0.1, which);
+        }
+    };
     const Side shifted_cube{3, {1, 4, 16}};
     const std::pair<Case, std::string> roads[] = {
         {{.lengths = {2}}, "short line by kernel"},
@@ -208,6 +220,9 @@ TEST(Commit, TakesEachRoad) {
         {{.lengths = {1}}, "short line by spec"},
         {{.lengths = {100}, .scale = 1.0 / 100}, "short line by spec"},
         {{.lengths = {64}, .way = Way::backward, .scale = 1.0 / 64}, "short line by spec"},
+        {{.lengths = {100}, .scale = 0.1, .adjust = both_scales_a_tenth}, "short line by spec"},
+        {{.lengths = {100}, .way = Way::backward, .scale = 0.1, .adjust = both_scales_a_tenth},
+         "short line by spec"},
         {{.lengths = {64}, .scale = 0.5}, "planner"},
         {{.lengths = {64}, .signal = {1, {1}}}, "planner"},
         {{.lengths = {63}, .adjust = withhold}, "planner"},
@@ -243,6 +258,8 @@ TEST(Commit, TakesEachRoad) {
         {{.lengths = {16384}, .form = Form::real_ccs, .adjust = four_threads}, "long real line"},
         {{.lengths = {16384}, .form = Form::real_packed, .adjust = four_threads}, "planner"},
         {{.lengths = {16380}, .form = Form::real_ccs, .adjust = four_threads}, "planner"},
+        {{.lengths = {16384}, .form = Form::real_ccs, .scale = 0.5, .adjust = four_threads}, "planner"},
+        {{.lengths = {16384}, .form = Form::real_ccs, .signal = {0, {2}}, .adjust = four_threads}, "planner"},
         // An interleaved spectrum has no format.
         {{.lengths = {8, 4}, .form = Form::real_interleaved, .adjust = pack_format}, "planner"},
         {{.lengths = {8, 4}, .form = Form::real_interleaved, .way = Way::backward, .adjust = pack_format},
@@ -286,6 +303,24 @@ TEST(Commit, AgainChangesTheRoadAndLeaksNothing) {
     }
     vtr_serv_freebuffers();
     EXPECT_EQ(test_allocator.live_blocks, blocks_before);
+}
+
+TEST(Commit, AgainTakesTheNewCountAndStrides) {
+    Random random;
+    for (const Form form : {Form::complex, Form::real_interleaved}) {
+        for (const Indices& lengths : {Indices{130}, {12, 5}}) {
+            const Case line_or_plane{.lengths = lengths, .form = form};
+            Case batch = line_or_plane;
+            batch.count = 3;
+            scatter_layout(batch, random);
+            const NodeHandle node = make_node(line_or_plane);
+            for (const Case& c : {line_or_plane, batch, line_or_plane}) {
+                apply_settings(c, node.get());
+                ASSERT_EQ(commit(node), VTR_DFT_SUCCESS);
+                EXPECT_TRUE(computes_right(c, node.get()));
+            }
+        }
+    }
 }
 
 TEST(Commit, AScrambledSpectrumLeadsBack) {

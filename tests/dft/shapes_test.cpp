@@ -120,5 +120,23 @@ TEST(Shapes, ThroughThePlaneDrivers) {
     }
 }
 
+TEST(Shapes, ThroughTheComplexPlaneDrivers) {
+    const Side plane{0, {2, 25}};
+    for (const Case& c : variants_of({.lengths = {10, 7}, .signal = plane, .spectrum = plane})) {
+        if (c.placement != VTR_DFT_IN_PLACE) continue;
+        const NodeHandle node = committed_node(c);
+        const bool in_double = c.precision == VTR_DFT_DOUBLE_PRECISION;
+        const auto driver = in_double ? vtr_dft_xzdft2d : vtr_dft_xcdft2d;
+        const auto line_of = [&](const vtr_dft_node* record) {
+            const auto [backward, forward] = in_double ? record->complex_line.d : record->complex_line.s;
+            return c.way == Way::forward ? forward : backward;
+        };
+        EXPECT_TRUE(computes_right(c, [&](const DataPointers& data) {
+            return driver(data[0], &plane.strides[0], &plane.strides[1], line_of(node.get()),
+                          line_of(node->next_dimension), node.get(), node->workspace);
+        }));
+    }
+}
+
 }  // namespace
 }  // namespace vtr::test

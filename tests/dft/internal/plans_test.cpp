@@ -67,13 +67,17 @@ TEST(Planner, SplitsALineBeyondTheLimits) {
               VTR_DFT_NO_SPLIT);
 }
 
-// A prime beyond the limits takes gigabytes. Its plan is only started here: no other asks for memory.
+// A prime beyond the limits takes gigabytes, so its plan is only started here. No other plan would ask for
+// memory: this prime, the last below 2^29, is too long for them all.
 TEST(Planner, ConvolvesAPrimeBeyondTheLimits) {
-    Node* made = nullptr;
-    vtr_dft_dfti_create_dc1d(&made, 16777259);
-    const OwnedNode node(made);
-    const ShortOfMemory memory(1);
-    EXPECT_EQ(node->methods->commit(made), VTR_DFT_OUT_OF_MEMORY);
+    for (const auto create : {vtr_dft_dfti_create_sc1d, vtr_dft_dfti_create_dc1d}) {
+        Node* made = nullptr;
+        create(&made, 536870909);
+        const OwnedNode node(made);
+        const ShortOfMemory memory(1);
+        EXPECT_EQ(node->methods->commit(made), VTR_DFT_OUT_OF_MEMORY);
+        EXPECT_TRUE(memory.refused_any());
+    }
 }
 
 template <RealElement R>
