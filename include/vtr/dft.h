@@ -22,9 +22,12 @@
  * - Element 0 of a stride array is the offset. The distances start as 0, so a batch needs them set. Strides
  *   count the elements of their own side, reals or complex numbers.
  * - "Input" means the input of the direction that is called. A real transform whose two sides differ in
- *   strides, distances or offsets needs one node for each direction.
- * - The default strides leave no room for the two extra reals that the spectrum of a row has. A real rank
- *   above 2 needs conjugate_even_storage = VTR_DFT_INTERLEAVED.
+ *   strides, distances or offsets needs one node for each direction. A padded cube of side up to 10 may get
+ *   by with one, but a larger one does not.
+ * - The default strides leave no room for the two extra reals that the spectrum of a row has. In place and
+ *   with an interleaved spectrum, a plane whose rows have n reals takes the strides {0, 1, 2 (n/2 + 1)} for
+ *   the reals and {0, 1, n/2 + 1} for the spectrum.
+ * - A real rank above 2 needs conjugate_even_storage = VTR_DFT_INTERLEAVED.
  * - In place, complex data and packed spectra have only the input's offset, strides and distance.
  * - Several threads may compute with one node at once only when user_threads is above 1.
  *

@@ -76,7 +76,8 @@ typedef vtr_dft_status (*vtr_dft_compute)(vtr_dft_node* node, void* a, void* b, 
 
 /* A line compute transforms one contiguous line of the dimension that `record` describes, and multiplies it
  * by the record's scale. `out` may be `in`. With separate parts each is the address of two pointers, to the
- * real and to the imaginary parts. `work` is a share of the workspace, and may be null if there is none. */
+ * real and to the imaginary parts. `work` is a share of the workspace, or as many bytes at a multiple of 16,
+ * and may be null if there is none. */
 typedef vtr_dft_status (*vtr_dft_line)(const void* in, void* out, const vtr_dft_node* record, void* work);
 
 /* Does share `index` of `count`. */
@@ -92,7 +93,9 @@ typedef struct vtr_dft_lines {
 typedef struct vtr_dft_methods {
     /* Plans the transform and installs the two compute functions. After a failure the node has none, and can
      * be changed and committed again. VTR_DFT_BAD_VALUE: real data in place whose offsets or further strides
-     * are not 2 to 1. VTR_DFT_UNSUPPORTED: a packed spectrum of a rank above 2, or in no packed format. */
+     * are not 2 to 1. VTR_DFT_UNSUPPORTED: a packed spectrum of a rank above 2, or in no packed format.
+     * VTR_DFT_TOO_LONG: a length beyond 2^24, or 2^26 for a power of two, and twice that in single precision.
+     * Only separate parts, and contiguous complex lines with an ordered spectrum, may be longer. */
     vtr_dft_status (*commit)(vtr_dft_node*);
     /* The same from the working dimensions and transforms as they stand. */
     vtr_dft_status (*recommit)(vtr_dft_node*);
@@ -261,7 +264,7 @@ struct vtr_dft_node {
     void *workspace, *twiddles;
 
     int32_t user_threads;      /* how many threads may compute with this node at once; at first 1 */
-    int32_t thread_count;      /* how many one compute may use; set by the commit */
+    int32_t thread_count;      /* how many one compute may use; set by the commit. Separate parts ignore it */
     int32_t requested_threads; /* 0 asks hooks->thread_count */
     int32_t compact_input;     /* 1 if a real kernel reads its spectrum permuted, whatever the format */
     struct vtr_dft_thread_slot* thread_slots;

@@ -50,8 +50,8 @@ VTR_API vtr_dft_status vtr_dft_xsforward_out(VTR_DFT_DRIVER_OUT_PARAMETERS);
 VTR_API vtr_dft_status vtr_dft_xsbackward_out(VTR_DFT_DRIVER_OUT_PARAMETERS);
 
 /* Real data with an interleaved spectrum, of any rank. In place `in` and `out` point into the same array, and
- * the two sides may lie there in any way; it takes a copy of the input unless each real row starts where its
- * spectrum does. */
+ * the two sides may lie there in any way. Unless each real row starts where its spectrum does, this takes a
+ * copy of the input, and a batch can't be shared out: one share would overwrite the input of another. */
 VTR_API vtr_dft_status vtr_dft_xdzforward(VTR_DFT_DRIVER_OUT_PARAMETERS);
 VTR_API vtr_dft_status vtr_dft_xdzforward_out(VTR_DFT_DRIVER_OUT_PARAMETERS);
 VTR_API vtr_dft_status vtr_dft_xscforward(VTR_DFT_DRIVER_OUT_PARAMETERS);
@@ -171,7 +171,9 @@ VTR_API vtr_dft_status vtr_dft_ddz1_nd_out_par(VTR_DFT_DIMENSION_PARAMETERS);
 VTR_API vtr_dft_status vtr_dft_ssc1_nd_out_par(VTR_DFT_DIMENSION_PARAMETERS);
 
 /* The way back to real data: the lines along dimension k >= 2, from the input strides into a dense spectrum,
- * whose strides are 1, n0 / 2 + 1, (n0 / 2 + 1) n1, ... `out` may be `in` if that is dense already. */
+ * whose strides are 1, n0 / 2 + 1, (n0 / 2 + 1) n1, ... `out` may be `in` if that is dense already. From rank
+ * 4 on there are several such passes, and all but the first read that dense spectrum. So call those with
+ * copies of the node and its chain that have the dense strides as first_input_stride. */
 #define VTR_DFT_DIMENSION_BACK_PARAMETERS                                                 \
     const void *in, void *out, const vtr_int *count, const vtr_int *k, vtr_dft_line line, \
         const vtr_dft_node *node, const vtr_dft_node *record, void *work
@@ -192,7 +194,9 @@ VTR_API vtr_dft_status vtr_dft_ccs2_nd_out_par(VTR_DFT_PLANES_BACK_PARAMETERS);
  *     layout_mode       step 1 reads            step 2 writes             then
  *     0                 rows, srcld apart       rows, row_stride apart    row_child on each row; step 4
  *     1 out of place    rows, srcld apart       columns of m in dst       step 3
- *     any other         columns of m in src     the same place            step 3 */
+ *     any other         columns of m in src     the same place            step 3
+ *
+ * So with layout_mode 1 in place, transpose the line first: move x[i k + j] to i + j m. */
 
 /* Gives `record` a plan of its first_length in four_step_data; the planner does so by itself.
  * VTR_DFT_NO_SPLIT for a length without two factors. A failure changes nothing. */
