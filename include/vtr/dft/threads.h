@@ -199,7 +199,8 @@ VTR_API vtr_dft_status vtr_dft_ccs2_nd_out_par(VTR_DFT_PLANES_BACK_PARAMETERS);
  * So with layout_mode 1 in place, transpose the line first: move x[i k + j] to i + j m. */
 
 /* Gives `record` a plan of its first_length in four_step_data; the planner does so by itself.
- * VTR_DFT_NO_SPLIT for a length without two factors. A failure changes nothing. */
+ * VTR_DFT_NO_SPLIT for a length without two factors, VTR_DFT_TOO_LONG for one above 2^44. A failure changes
+ * nothing. */
 VTR_API vtr_dft_status vtr_dft_xz_init_data_1d_via_2d(vtr_dft_node* record, vtr_dft_node* head);
 VTR_API vtr_dft_status vtr_dft_xc_init_data_1d_via_2d(vtr_dft_node* record, vtr_dft_node* head);
 
