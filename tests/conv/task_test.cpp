@@ -50,12 +50,17 @@ TEST(Task, KeepsAFixedXAndItsOwnShapes) {
 
     // Above rank 1 double data takes no notice of single arithmetic.
     EXPECT_EQ(vtr_conv_EditTask(task, VTR_CONV_EDIT_INTERNAL_PRECISION, &precision_code<float>), 0);
-    Values z(6);
-    EXPECT_EQ(vtr_conv_ExecX(task, y.data(), nullptr, z.data(), nullptr), 0);
-    EXPECT_EQ(z, (Values{3, 30, 2, 20, 1, 10}));
-    EXPECT_EQ(vtr_conv_DeleteTask(&task), 0);
-    EXPECT_EQ(task, nullptr);
-    EXPECT_EQ(vtr_conv_DeleteTask(&task), 0);
+    vtr_conv_task* copy = nullptr;
+    ASSERT_EQ(vtr_conv_CopyTask(&copy, task), 0);
+    for (vtr_conv_task** place : {&task, &copy}) {
+        Values z(6);
+        EXPECT_EQ(vtr_conv_ExecX(*place, y.data(), nullptr, z.data(), nullptr), 0);
+        EXPECT_EQ(z, (Values{3, 30, 2, 20, 1, 10}));
+        std::memset(*place, 0, sizeof **place);  // the copy must not need the task any more
+        EXPECT_EQ(vtr_conv_DeleteTask(place), 0);
+        EXPECT_EQ(*place, nullptr);
+        EXPECT_EQ(vtr_conv_DeleteTask(place), 0);
+    }
 }
 
 TEST(Task, ACopyLeadsItsOwnLife) {
