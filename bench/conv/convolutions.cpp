@@ -1,5 +1,5 @@
 // The direct method as a share of the peak and against the plain loop; the transform method against the
-// transforms that it runs.
+// transforms that it runs, and where it is prone to cliffs, against the direct one and a neighbouring size.
 #include <vtr/conv.h>
 #include <vtr/dft.h>
 
@@ -26,15 +26,24 @@ std::string text_of(const Shape& shape) {
     return text;
 }
 
-// The whole convolution of dense arrays of D, computed in A.
+// The positions of the outputs in each dimension: every so many, up to the last one.
+struct Outputs {
+    int32_t start = 0, decimation = 1;
+};
+
+// A convolution of dense arrays of D, computed in A.
 template <Element D, Element A = D>
 struct Convolution {
     Shape x_shape, y_shape, z_shape;
     std::vector<D> x, y, z;
     vtr_conv_task* task = nullptr;
 
-    Convolution(int32_t mode, const Shape& filter, const Shape& signal) : x_shape(filter), y_shape(signal) {
-        for (size_t d = 0; d < filter.size(); ++d) z_shape.push_back(filter[d] + signal[d] - 1);
+    Convolution(int32_t mode, const Shape& filter, const Shape& signal, Outputs outputs = {})
+        : x_shape(filter), y_shape(signal) {
+        for (size_t d = 0; d < filter.size(); ++d) {
+            const int32_t last_position = filter[d] + signal[d] - 2;
+            z_shape.push_back((last_position - outputs.start) / outputs.decimation + 1);
+        }
         x = random_values<D>(count_of(x_shape));
         y = random_values<D>(count_of(y_shape));
         z.resize(count_of(z_shape));
@@ -42,12 +51,14 @@ struct Convolution {
                          is_complex<D> ? VTR_CONV_COMPLEX : VTR_CONV_REAL, precision_code<D>, filter.size(),
                          x_shape.data(), y_shape.data(), z_shape.data());
         vtr_conv_EditTask(task, VTR_CONV_EDIT_INTERNAL_PRECISION, &precision_code<A>);
+        vtr_conv_EditTask(task, VTR_CONV_EDIT_START, Shape(filter.size(), outputs.start).data());
+        vtr_conv_EditTask(task, VTR_CONV_EDIT_DECIMATION, Shape(filter.size(), outputs.decimation).data());
     }
     ~Convolution() { vtr_conv_DeleteTask(&task); }
 
     void by_library() { vtr_conv_Exec(task, x.data(), nullptr, y.data(), nullptr, z.data(), nullptr); }
 
-    // For ranks 1 and 2.
+    // All outputs, at ranks 1 and 2.
     void by_plain_loop() {
         const Index nx = x_shape[0], ny = y_shape[0], nz = z_shape[0];
         const Index x_rows = x.size() / nx, y_rows = y.size() / ny;
@@ -147,6 +158,17 @@ void add_image_case(int32_t filter, int32_t signal, Index side) {
     });
 }
 
+// Results of side 17 against those of side 16, which is a power of two.
+template <Element T>
+void add_cube_case(int rank) {
+    const Shape filter(rank, 8), signal(rank, 10), shorter_signal(rank, 9);
+    add(name_of<T>("transform", filter, signal), [=](Run& run) {
+        Convolution<T> of_side_17(VTR_CONV_TRANSFORM, filter, signal);
+        Convolution<T> of_side_16(VTR_CONV_TRANSFORM, filter, shorter_signal);
+        run.in_units_of("side 16", [&] { of_side_16.by_library(); }, [&] { of_side_17.by_library(); });
+    });
+}
+
 const Suite suite([] {
     for_each_type([]<class T>(T) { add_large_direct_cases<T, T>(); });
     add_large_direct_cases<float, double>();
@@ -157,8 +179,12 @@ const Suite suite([] {
         add_line_case<T>(1000, 100'000, /*length=*/4096, /*sections=*/33);
         add_line_case<T>(1000, 1000, /*length=*/2048, /*sections=*/1);
     });
-    add_image_case<double>(17, 512, /*side=*/576);
-    add_image_case<float>(17, 512, /*side=*/576);
+    add_image_case<double>(17, 512, /*side=*/540);
+    add_image_case<float>(17, 512, /*side=*/540);
+    for (const int rank : {3, 4, 5}) {
+        add_cube_case<double>(rank);
+        add_cube_case<float>(rank);
+    }
 });
 
 }  // namespace

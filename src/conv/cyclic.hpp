@@ -14,11 +14,12 @@ inline Index shortest_cycle(Index nx, Index ny, Interval positions) {
     return std::max({nx, ny, positions.end, all_positions - positions.first});
 }
 
-// A product of the factors 2, 3 and 5, from n on, that fills whole vectors unless it is short. A power of two
-// costs less for each element, so it is taken even if it is somewhat longer than the first such product.
-inline Index fast_length(Index n) {
-    constexpr Index longest_codelet = 16, vector_multiple = 8;
-    const Index multiple = n <= longest_codelet ? 1 : vector_multiple;
+// A product of the factors 2, 3 and 5, from n on, that is a multiple of `factor` unless it is short. A power
+// of two costs less for each element, so it is taken even if it is somewhat longer than the first such
+// product.
+inline Index fast_length(Index n, Index factor) {
+    constexpr Index longest_codelet = 16;
+    const Index multiple = n <= longest_codelet ? 1 : factor;
     const Index power_of_two = std::bit_ceil(size_t(n));
     Index shortest = power_of_two;
     for (Index fives = multiple; fives < shortest; fives *= 5) {

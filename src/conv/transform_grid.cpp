@@ -97,10 +97,13 @@ private:
 
 template <Element D, Element A>
 Grid<A> grid_for(const Problem<D>& problem) {
+    // Lengths of whole vectors pay for a line. Here each element more is multiplied by all the other lengths.
+    constexpr Index length_factor = 2;
     Grid<A> grid{.rank = problem.rank(), .lengths = {}};
     for (int d = 0; d < grid.rank; ++d) {
         const Interval positions = problem.windows[d].span({0, problem.z.lengths[d]});
-        grid.lengths[d] = fast_length(shortest_cycle(problem.x.lengths[d], problem.y.lengths[d], positions));
+        const Index shortest = shortest_cycle(problem.x.lengths[d], problem.y.lengths[d], positions);
+        grid.lengths[d] = fast_length(shortest, length_factor);
     }
     return grid;
 }

@@ -25,6 +25,7 @@ constexpr Index terms_for_preparing = 512 * terms_for_a_position<A>;
 constexpr Index longest_direct_filter = 256;
 constexpr Index shortest_section = 512;
 constexpr Index filters_in_a_section = 4;
+constexpr Index length_factor = 8;  // for whole vectors
 
 // Cyclic convolutions of one length, with the spec of their transforms.
 template <Element A>
@@ -142,7 +143,7 @@ Status convolve_in_sections(const Problem<D>& problem) {
     const Index section_length =
         std::bit_ceil(size_t(std::max(shortest_section, filters_in_a_section * filter_length)));
     const bool in_one_piece = whole_length <= 2 * section_length;
-    const Index length = in_one_piece ? fast_length(whole_length) : section_length;
+    const Index length = in_one_piece ? fast_length(whole_length, length_factor) : section_length;
     const Index outputs_a_section =
         in_one_piece ? all_outputs : (length - filter_length) / window.decimation + 1;
 
