@@ -148,8 +148,16 @@ private:
     }
 
     VTR_INLINE A add_one_by_one(A sum, Interval indices) const {
-        for (Index i = indices.first; i < indices.end; ++i) sum += term(i);
-        return sum;
+        if constexpr (is_complex<A>) {
+            // g++ 12 would keep a sum of type A, or one whose parts are read one by one, in memory.
+            Vec<A> total = Vec<A>::broadcast(sum);
+            for (Index i = indices.first; i < indices.end; ++i) accumulate(total, terms(Cursor<1>{i}));
+            total.template store<1>(&sum);
+            return sum;
+        } else {
+            for (Index i = indices.first; i < indices.end; ++i) sum += term(i);
+            return sum;
+        }
     }
 
     // `sum` holds term 0.
