@@ -158,6 +158,17 @@ void add_image_case(int32_t filter, int32_t signal, Index side) {
     });
 }
 
+// The automatic mode against the direct one, for some of the outputs.
+template <Element T>
+void add_sparse_case(int32_t filter, int32_t signal, Outputs outputs) {
+    const std::string decimation = "/every" + std::to_string(outputs.decimation);
+    add(name_of<T>("sparse", {filter}, {signal}) + decimation, [=](Run& run) {
+        Convolution<T> automatic(VTR_CONV_AUTOMATIC, {filter}, {signal}, outputs);
+        Convolution<T> direct(VTR_CONV_DIRECT, {filter}, {signal}, outputs);
+        run.in_units_of("the direct mode", [&] { direct.by_library(); }, [&] { automatic.by_library(); });
+    });
+}
+
 // Results of side 17 against those of side 16, which is a power of two.
 template <Element T>
 void add_cube_case(int rank) {
@@ -181,6 +192,10 @@ const Suite suite([] {
     });
     add_image_case<double>(17, 512, /*side=*/540);
     add_image_case<float>(17, 512, /*side=*/540);
+    for_each_type([]<class T>(T) {
+        add_sparse_case<T>(100'000, 100'000, {.start = 99'999, .decimation = 100'000});
+        add_sparse_case<T>(257, 100'000, {.decimation = 64});
+    });
     for (const int rank : {3, 4, 5}) {
         add_cube_case<double>(rank);
         add_cube_case<float>(rank);

@@ -32,12 +32,13 @@ enum { VTR_CONV_MAX_RANK = 7 };
 enum { VTR_CONV_CONVOLUTION = 1, VTR_CONV_CORRELATION = 2 };
 
 /* The mode. The direct method adds the products in a fixed order, so that the error of an output is small
- * against its own terms; z must not overlap an input.
+ * against its own terms; z must not overlap an input. In single precision a sum of 100,000 equal terms keeps
+ * about four digits, unless the arithmetic is double.
  *
- * Every other number means the transform method. It is much faster unless one input is short, and z may
- * overlap the inputs. In return its errors are small only against the product of the 2-norms of x and y,
- * however small the outputs asked for may be, and an infinity or NaN spreads beyond the outputs that it
- * belongs to. At rank 1 it turns to direct sums where these are faster. */
+ * Every other number means the transform method. It is much faster unless one input is short or few outputs
+ * are asked for, and z may overlap the inputs. In return its errors are small only against the product of the
+ * 2-norms of x and y, however small the outputs may be, and an infinity or NaN spreads beyond the outputs
+ * that it belongs to. At rank 1 it turns to direct sums where these are faster. */
 enum { VTR_CONV_AUTOMATIC = 0, VTR_CONV_DIRECT = 1, VTR_CONV_TRANSFORM = 2 };
 
 /* The type of the elements: any number but VTR_CONV_COMPLEX means real. */

@@ -78,6 +78,13 @@ struct Array {
         }
     }
 
+    // Keeps only the elements with some indices. For rank 1.
+    void keep(Interval indices) {
+        first += indices.first * strides[0];
+        lengths[0] = indices.size();
+        lowest = std::min(first, first + (lengths[0] - 1) * strides[0]);
+    }
+
     operator Array<const T>() const { return {lowest, first, rank, lengths, strides}; }
 };
 

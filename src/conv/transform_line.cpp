@@ -7,7 +7,8 @@
 //     section 2            w w r r r r r r          r: a right output
 //     section 3                        w w r r ...  w: one that has wrapped round, and is dropped
 //
-// A signal that is not much longer than the filter is a single section. A short filter goes by direct sums.
+// A signal that is not much longer than the filter is a single section. Where the filter is short or few
+// outputs are wanted, direct sums take the place of the transforms.
 #include <cstring>
 
 #include "conv/cyclic.hpp"
@@ -16,16 +17,22 @@
 namespace vtr::conv {
 namespace {
 
-// Tuning constants. The first two tell what the transforms cost, counted in terms of a direct sum: for each
-// position of the result, and once a call for making their tables.
+// Tuning constants. The first tells what the transforms cost for each position, counted in terms of a direct
+// sum.
 template <Element A>
 constexpr Index terms_for_a_position = is_complex<A> ? 16 : 32;
-template <Element A>
-constexpr Index terms_for_preparing = 512 * terms_for_a_position<A>;
-constexpr Index longest_direct_filter = 256;
 constexpr Index shortest_section = 512;
 constexpr Index filters_in_a_section = 4;
 constexpr Index length_factor = 8;  // for whole vectors
+
+// The longest filter that direct sums keep on the stack, and the longest that they may copy elsewhere: with a
+// stride of 0 a single element is a filter of any length.
+constexpr Index longest_filter_on_stack = 256;
+constexpr Index longest_direct_filter = Index{1} << 28;
+
+// The most terms that direct sums add in single precision. The roundings of a longer sum can cost several
+// digits, which the transforms would keep, so its arithmetic is double.
+constexpr Index longest_single_sum = 2048;
 
 // Cyclic convolutions of one length, with the spec of their transforms.
 template <Element A>
@@ -118,6 +125,11 @@ private:
     A *filter_ = nullptr, *section_ = nullptr, *work_ = nullptr;
 };
 
+template <Element D>
+Index filter_length_of(const Problem<D>& problem) {
+    return std::min(problem.x.lengths[0], problem.y.lengths[0]);
+}
+
 // The part of a convolution that has some positions as its result.
 struct Section {
     Interval signal;     // the elements that it needs
@@ -132,14 +144,27 @@ Section section_for(const Problem<D>& problem, Interval positions) {
     return {.signal = signal, .positions = {positions.first - signal.first, positions.end - signal.first}};
 }
 
+template <Element D>
+bool share_memory(const Array<const D>& input, const Array<D>& output) {
+    const std::less<const D*> below;
+    return below(input.lowest, output.end()) && below(output.lowest, input.end());
+}
+
 template <Element D, Element A>
-Status convolve_in_sections(const Problem<D>& problem) {
+Status convolve_in_sections(Problem<D>& problem) {
+    problem.turn_into(Job::convolution);
+    problem.put_shorter_input_first();
+
+    // The filter is read before the first output is stored, but the signal is not.
+    DenseCopy<D> signal_copy;
+    if (share_memory(problem.y, problem.z) && !signal_copy.replace(problem.y)) return VTR_CONV_NO_WORK_MEMORY;
+
     const Index filter_length = problem.x.lengths[0];
     const Index all_outputs = problem.z.lengths[0];
     const Window window = problem.windows[0];
 
-    const Section whole = section_for(problem, window.span({0, all_outputs}));
-    const Index whole_length = shortest_cycle(filter_length, whole.signal.size(), whole.positions);
+    const Index whole_length =
+        shortest_cycle(filter_length, problem.y.lengths[0], window.span({0, all_outputs}));
     const Index section_length =
         std::bit_ceil(size_t(std::max(shortest_section, filters_in_a_section * filter_length)));
     const bool in_one_piece = whole_length <= 2 * section_length;
@@ -164,47 +189,69 @@ Status convolve_in_sections(const Problem<D>& problem) {
     return VTR_CONV_SUCCESS;
 }
 
+// Cuts both inputs down to the elements that some output needs.
+template <Element D>
+void drop_unused_elements(Problem<D>& problem) {
+    const Job asked_for = problem.job;
+    problem.turn_into(Job::convolution);
+    const Index nx = problem.x.lengths[0];
+    const Index ny = problem.y.lengths[0];
+    Window& window = problem.windows[0];
+    const Interval positions = window.span({0, problem.z.lengths[0]});
+    const Interval of_x = Interval{positions.first - (ny - 1), positions.end}.within({0, nx});
+    const Interval of_y = Interval{positions.first - (nx - 1), positions.end}.within({0, ny});
+    problem.x.keep(of_x);
+    problem.y.keep(of_y);
+    window.start -= of_x.first + of_y.first;
+    problem.turn_into(asked_for);
+}
+
 template <Element D, Element A>
-void convolve_directly(Problem<D>& problem) {
-    problem.turn_into(Job::correlation);
-    D filter[longest_direct_filter];
-    copy_row(problem.x.lengths[0], problem.x.first_row(), Strided<D>{filter, 1});
-    problem.x = Array<const D>::dense(filter, 1, problem.x.lengths);
-    correlate_line<D, A>(problem, Job::convolution);
+bool needs_wider_sums(const Problem<D>& problem) {
+    return std::same_as<RealOf<A>, float> && filter_length_of(problem) > longest_single_sum;
+}
+
+// Calls the direct method. That wants its inputs apart from z, and would take memory to pack the filter of a
+// convolution; a short filter is packed here, on the stack.
+template <Element D, Element A>
+Status sum_directly(Problem<D>& problem) {
+    D filter[longest_filter_on_stack];
+    if (filter_length_of(problem) <= longest_filter_on_stack) {
+        problem.turn_into(Job::convolution);
+        problem.put_shorter_input_first();
+        problem.turn_into(Job::correlation);
+        copy_row(problem.x.lengths[0], problem.x.first_row(), Strided<D>{filter, 1});
+        problem.x = Array<const D>::dense(filter, 1, problem.x.lengths);
+    }
+
+    DenseCopy<D> x_copy, y_copy;
+    if (share_memory(problem.x, problem.z) && !x_copy.replace(problem.x)) return VTR_CONV_NO_WORK_MEMORY;
+    if (share_memory(problem.y, problem.z) && !y_copy.replace(problem.y)) return VTR_CONV_NO_WORK_MEMORY;
+    using Double = std::conditional_t<is_complex<A>, Complex<double>, double>;
+    return needs_wider_sums<D, A>(problem) ? compute_directly<D, Double>(problem)
+                                           : compute_directly<D, A>(problem);
 }
 
 template <Element D, Element A>
 bool direct_sums_are_faster(const Problem<D>& problem) {
-    const Index filter_length = problem.x.lengths[0];
+    const Index filter_length = filter_length_of(problem);
     const Index outputs = problem.z.lengths[0];
     const Index positions = problem.windows[0].span({0, outputs}).size();
-    const Index cost_of_transforms = terms_for_preparing<A> + terms_for_a_position<A> * positions;
-    return filter_length <= longest_direct_filter && outputs * filter_length < cost_of_transforms;
-}
-
-template <Element D>
-bool share_memory(const Array<const D>& input, const Array<D>& output) {
-    const std::less<const D*> below;
-    return below(input.lowest, output.end()) && below(output.lowest, input.end());
+    // Making the tables and transforming the filter takes about as long as one more section.
+    const Index one_more_section = shortest_section + filters_in_a_section * filter_length;
+    const Index cost_of_transforms = terms_for_a_position<A> * (one_more_section + positions);
+    const Index cost_of_a_term = needs_wider_sums<D, A>(problem) ? 2 : 1;
+    return filter_length <= longest_direct_filter &&
+           cost_of_a_term * outputs * filter_length < cost_of_transforms;
 }
 
 }  // namespace
 
 template <Element D, Element A>
 Status compute_line_by_transforms(Problem<D>& problem) {
-    problem.turn_into(Job::convolution);
-    problem.put_shorter_input_first();
-    const bool directly = direct_sums_are_faster<D, A>(problem);
-
-    // The filter is read before the first output is stored, but the signal is not. Direct sums read an
-    // element many times, and want it next to its neighbours.
-    const bool pack_signal = share_memory(problem.y, problem.z) || (directly && problem.y.strides[0] != 1);
-    DenseCopy<D> signal_copy;
-    if (pack_signal && !signal_copy.replace(problem.y)) return VTR_CONV_NO_WORK_MEMORY;
-
-    if (!directly) return convolve_in_sections<D, A>(problem);
-    convolve_directly<D, A>(problem);
-    return VTR_CONV_SUCCESS;
+    drop_unused_elements(problem);
+    if (direct_sums_are_faster<D, A>(problem)) return sum_directly<D, A>(problem);
+    return convolve_in_sections<D, A>(problem);
 }
 
 #define INSTANTIATE(D, A) template Status compute_line_by_transforms<D, A>(Problem<D>&);

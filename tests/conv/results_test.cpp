@@ -85,10 +85,26 @@ TYPED_TEST(Results, OfLongLines) {
         }
     }
 
-    Case sparse = whole_case(VTR_CONV_CORRELATION, VTR_CONV_TRANSFORM, {300}, {9000});
-    sparse.decimation = {2500};  // more than a section
-    sparse.z = dense({4});
-    this->check(sparse);
+    for (const int32_t shorter : {300, 3000}) {
+        for (const int32_t job : {VTR_CONV_CONVOLUTION, VTR_CONV_CORRELATION}) {
+            Case sparse = whole_case(job, VTR_CONV_TRANSFORM, {shorter}, {9000});
+            sparse.decimation = {2300};
+            sparse.z = dense({5});
+            this->check(sparse);
+        }
+    }
+}
+
+// Equal terms are all rounded the same way, so that the errors of a long sum add up.
+TEST(LongSums, KeepTheirDigitsInSinglePrecision) {
+    const int32_t n = 100'000;
+    const std::vector<float> x(n, 0.1f);
+    Case c = whole_case(VTR_CONV_CORRELATION, VTR_CONV_AUTOMATIC, {n}, {n});
+    c.start = {0};
+    c.z = dense({1});
+    float z = 0;
+    ASSERT_EQ((Task<float, float>(c).run(x.data(), x.data(), &z)), VTR_CONV_SUCCESS);
+    EXPECT_NEAR(z, n * 0.01, 0.01);
 }
 
 TYPED_TEST(Results, OfTheTransformMethodMayReplaceAnInput) {
@@ -101,6 +117,27 @@ TYPED_TEST(Results, OfTheTransformMethodMayReplaceAnInput) {
         TestArray<D> z = y;
         ASSERT_EQ((Task<D, typename TypeParam::Arithmetic>(c).run(x, z, z)), VTR_CONV_SUCCESS);
         this->expect_right(c, x, y, z);
+    }
+
+    // Few outputs of long inputs come from direct sums. Here they replace the last elements.
+    for (const int32_t job : {VTR_CONV_CONVOLUTION, VTR_CONV_CORRELATION}) {
+        Case c = whole_case(job, VTR_CONV_TRANSFORM, {400}, {500});
+        c.start[0] += 450;
+        c.z = dense({40});
+        const TestArray<D> x = this->random_array(c.x), y = this->random_array(c.y);
+        TestArray<D> z(c.z), new_x = x, new_y = y;
+        Task<D, typename TypeParam::Arithmetic> task(c);
+        ASSERT_EQ(task.run(x, y, z), VTR_CONV_SUCCESS);
+        this->expect_right(c, x, y, z);
+
+        D* const end_of_x = new_x.storage.data() + 360;
+        D* const end_of_y = new_y.storage.data() + 460;
+        ASSERT_EQ(task.run(new_x.storage.data(), y.storage.data(), end_of_x), VTR_CONV_SUCCESS);
+        ASSERT_EQ(task.run(x.storage.data(), new_y.storage.data(), end_of_y), VTR_CONV_SUCCESS);
+        for (int k = 0; k < 40; ++k) {
+            EXPECT_EQ(new_x.storage[360 + k], z.storage[k]);
+            EXPECT_EQ(new_y.storage[460 + k], z.storage[k]);
+        }
     }
 }
 
@@ -147,20 +184,22 @@ TYPED_TEST(Results, AreRightOrMissingWhenMemoryIsShort) {
 TEST(HugeInputs, AreComputedOrRefused) {
     constexpr int32_t longest = std::numeric_limits<int32_t>::max();
     const double x = 2, y = 3;
-    const auto first_output = [&](int32_t job, int32_t mode, int rank) {
+    const auto one_output = [&](int32_t job, int32_t mode, int rank, int32_t skipped = 0) {
         const Layout input{Numbers(rank, longest), Numbers(rank, 0)};
-        const Numbers start(rank, job == VTR_CONV_CONVOLUTION ? 0 : 1 - longest);
+        const Numbers start(rank, skipped + (job == VTR_CONV_CONVOLUTION ? 0 : 1 - longest));
         const Case c{job, mode, input, input, dense(Numbers(rank, 1)), start, Numbers(rank, longest)};
         double z = 0;
         const vtr_conv_status status = Task<double, double>(c).run(&x, &y, &z);
         return status == VTR_CONV_SUCCESS ? z : status;
     };
-    EXPECT_EQ(first_output(VTR_CONV_CORRELATION, VTR_CONV_DIRECT, 1), 6);
-    EXPECT_EQ(first_output(VTR_CONV_CORRELATION, VTR_CONV_DIRECT, 2), 6);
-    EXPECT_EQ(first_output(VTR_CONV_CONVOLUTION, VTR_CONV_TRANSFORM, 1), VTR_CONV_TRANSFORM_FAILED);
+    EXPECT_EQ(one_output(VTR_CONV_CORRELATION, VTR_CONV_DIRECT, 1), 6);
+    EXPECT_EQ(one_output(VTR_CONV_CORRELATION, VTR_CONV_DIRECT, 2), 6);
+    EXPECT_EQ(one_output(VTR_CONV_CONVOLUTION, VTR_CONV_TRANSFORM, 1), 6);
+    EXPECT_EQ(one_output(VTR_CONV_CONVOLUTION, VTR_CONV_TRANSFORM, 1, /*skipped=*/longest - 1),
+              VTR_CONV_TRANSFORM_FAILED);
     for (const int rank : {2, 3, 7}) {
-        EXPECT_EQ(first_output(VTR_CONV_CONVOLUTION, VTR_CONV_DIRECT, rank), VTR_CONV_NO_WORK_MEMORY);
-        EXPECT_EQ(first_output(VTR_CONV_CORRELATION, VTR_CONV_TRANSFORM, rank), VTR_CONV_NO_WORK_MEMORY);
+        EXPECT_EQ(one_output(VTR_CONV_CONVOLUTION, VTR_CONV_DIRECT, rank), VTR_CONV_NO_WORK_MEMORY);
+        EXPECT_EQ(one_output(VTR_CONV_CORRELATION, VTR_CONV_TRANSFORM, rank), VTR_CONV_NO_WORK_MEMORY);
     }
 }
 
