@@ -60,8 +60,11 @@ struct Strip {
     }
 
     VTR_INLINE void set(Index i, const Row& row) const {
-        unroll<Row::count>(
-            [&](int v) VTR_INLINE_LAMBDA { columns_of_vector(v).store(matrix.row(i), row.vectors[v]); });
+        unroll<Row::count>([&](int v) VTR_INLINE_LAMBDA {
+            // g++ 14 would split a vector of which only some lanes are stored, and a recurrence would then
+            // pass it on through memory.
+            columns_of_vector(v).store(matrix.row(i), in_register(row.vectors[v]));
+        });
     }
 
 private:
