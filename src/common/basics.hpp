@@ -33,8 +33,7 @@ namespace vtr {
 
 using Index = vtr_int;
 
-// From the first element to the last, or back. A forward Fourier transform is the one with exp(-2 pi i j k /
-// n).
+// From the first element to the last, or back. A forward Fourier transform has exp(-2 pi i j k / n).
 enum class Direction : bool { forward, backward };
 
 // For value >= 0 and step > 0.
