@@ -108,6 +108,7 @@ TYPED_TEST(Transforms, HaveASecondName) {
     TestTransform<R> transform(2, VTR_TRIG_COSINE);
     Index stat = unset;
     init(&transform.n, &transform.type, transform.integers.data(), transform.reals.data(), &stat);
+    ASSERT_EQ(stat, 0);
     ASSERT_EQ(transform.call(commit), 0);
     transform.f.set(1, 3);
     ASSERT_EQ(transform.call(forward), 0);
