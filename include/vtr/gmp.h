@@ -314,7 +314,10 @@ VTR_API uint64_t vtr_gmp___gmpz_sizeinbase(const vtr_mpz* a, int32_t base);
 
 /* Writes a as text, in upper case and with a terminating zero, and answers the text. The base is |base|, from
  * 2 to 36, or 10 for 0; for any other the answer is null. `text` has room for sizeinbase + 2 bytes, or is
- * null: then the answer is a block of strlen + 1 bytes from the allocate hook, which the caller frees. */
+ * null: then the answer is a new block, which the caller gives back to the free hook; free() would abort:
+ *
+ *     char* text = vtr_gmp___gmpz_get_str(NULL, 10, &x);
+ *     vtr_gmp___gmp_free_func_ptr()(text, strlen(text) + 1); */
 VTR_API char* vtr_gmp___gmpz_get_str(char* text, int32_t base, const vtr_mpz* a);
 
 /* r := the number in `text`: blanks, perhaps a sign, digits in either case, blanks. Base 0 means 16 after
@@ -347,7 +350,7 @@ VTR_API void vtr_gmp___gmpz_import(vtr_mpz* r, uint64_t count, int32_t order, in
 
 /* Writes |a| as such words, with zeros in the nails, and answers `words`. *count, unless count is null,
  * becomes their number: the bits of |a| over 8 size - nails, rounded up. For null `words` and an a other than
- * 0 the answer is a block of *count times size bytes from the allocate hook, which the caller frees. */
+ * 0 the answer is a new block of *count times size bytes, to be given back like that of get_str. */
 VTR_API void* vtr_gmp___gmpz_export(void* words, uint64_t* count, int32_t order, int32_t size, int32_t endian,
                                     uint64_t nails, const vtr_mpz* a);
 

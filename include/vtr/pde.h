@@ -118,10 +118,10 @@ VTR_API void vtr_pdepl_d_commit_helmholtz_3d(VTR_BOX_PARAMETERS(double));
  * constant that makes it solvable, and returns the u whose mean over the nodes is 0. It prints a warning; a
  * rectangle ends with 1 if the warning switch is on, and otherwise the status is 0.
  *
- * q counts as 0 when q h^2 is within real_param[VTR_PDE_TOLERANCE], h being the step of the last direction.
- * In single precision, q = 1 on a unit square with more than 100 intervals does. Lower the tolerance after
- * the init if such a q is meant. A q h^2 below 6e-8 still counts as 0 in single precision, but not on a
- * sphere. */
+ * With Neumann conditions all round a small q counts as 0 as well, and then u lacks its mean. That is so when
+ * q h^2 is within real_param[VTR_PDE_TOLERANCE], h being the step of the last direction. In single precision,
+ * q = 1 on a unit square with more than 100 intervals is that small. Lower the tolerance after the init if
+ * such a q is meant; but in single precision a q h^2 below 1.2e-7, or 6e-8 in a box, always counts as 0. */
 VTR_API void vtr_pdepl_s_helmholtz_2d(VTR_RECTANGLE_PARAMETERS(float));
 VTR_API void vtr_pdepl_d_helmholtz_2d(VTR_RECTANGLE_PARAMETERS(double));
 VTR_API void vtr_pdepl_s_helmholtz_3d(VTR_BOX_PARAMETERS(float));
@@ -158,8 +158,8 @@ VTR_API void vtr_pdepl_s_commit_sph_p(VTR_SPH_P_PARAMETERS(float));
 VTR_API void vtr_pdepl_d_commit_sph_p(VTR_SPH_P_PARAMETERS(double));
 
 /* As the solve of a rectangle. The values of f in rows 0 and ny and in column nx, and for sph_np in column 0,
- * are not used. Whenever q counts as 0 (see above; h is the polar step), the periodic kind takes the mean
- * over the nodes from u, even on a band, and ends with 1 if the warning switch is on. */
+ * are not used. Whenever q h^2 is within the tolerance, h being the polar step, the periodic kind takes the
+ * mean over the nodes from u, even on a band, and ends with 1 if the warning switch is on. */
 VTR_API void vtr_pdepl_s_sph_np(VTR_SPH_NP_PARAMETERS(float));
 VTR_API void vtr_pdepl_d_sph_np(VTR_SPH_NP_PARAMETERS(double));
 VTR_API void vtr_pdepl_s_sph_p(VTR_SPH_P_PARAMETERS(float));

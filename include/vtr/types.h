@@ -15,6 +15,8 @@
 /* Sizes, increments, leading dimensions and indices. */
 typedef int64_t vtr_int;
 
+/* Complex numbers have the layout of C's `float complex` and `double complex` and of C++'s std::complex, so a
+ * pointer to those serves after a cast. */
 typedef struct vtr_complex_float {
     float re, im;
 } vtr_complex_float;
