@@ -211,8 +211,17 @@ bool needs_wider_sums(const Problem<D>& problem) {
     return std::same_as<RealOf<A>, float> && filter_length_of(problem) > longest_single_sum;
 }
 
-// Calls the direct method. That wants its inputs apart from z, and would take memory to pack the filter of a
-// convolution; a short filter is packed here, on the stack.
+// Calls the direct method with an arithmetic that suits the length of the sums.
+template <Element D, Element A>
+Status sum_in_suitable_precision(Problem<D>& problem) {
+    using Double = std::conditional_t<is_complex<A>, Complex<double>, double>;
+    return needs_wider_sums<D, A>(problem) ? compute_directly<D, Double>(problem)
+                                           : compute_directly<D, A>(problem);
+}
+
+// Prepares the problem for the direct method. That would take memory to pack the filter of a convolution; a
+// short filter is packed here, on the stack. It also wants z apart from the inputs. If it is not, the outputs
+// take a detour: moving an input instead would change its stride, and so the order of the additions.
 template <Element D, Element A>
 Status sum_directly(Problem<D>& problem) {
     D filter[longest_filter_on_stack];
@@ -224,12 +233,16 @@ Status sum_directly(Problem<D>& problem) {
         problem.x = Array<const D>::dense(filter, 1, problem.x.lengths);
     }
 
-    DenseCopy<D> x_copy, y_copy;
-    if (share_memory(problem.x, problem.z) && !x_copy.replace(problem.x)) return VTR_CONV_NO_WORK_MEMORY;
-    if (share_memory(problem.y, problem.z) && !y_copy.replace(problem.y)) return VTR_CONV_NO_WORK_MEMORY;
-    using Double = std::conditional_t<is_complex<A>, Complex<double>, double>;
-    return needs_wider_sums<D, A>(problem) ? compute_directly<D, Double>(problem)
-                                           : compute_directly<D, A>(problem);
+    const Array<D> z = problem.z;
+    if (!share_memory(problem.x, z) && !share_memory(problem.y, z))
+        return sum_in_suitable_precision<D, A>(problem);
+
+    const WorkBuffer<D> outputs(z.count());
+    if (!outputs) return VTR_CONV_NO_WORK_MEMORY;
+    problem.z = Array<D>::dense(outputs.data(), z.rank, z.lengths);
+    const Status status = sum_in_suitable_precision<D, A>(problem);
+    if (status == VTR_CONV_SUCCESS) copy_array(problem.z, z);
+    return status;
 }
 
 template <Element D, Element A>

@@ -141,6 +141,31 @@ TYPED_TEST(Results, OfTheTransformMethodMayReplaceAnInput) {
     }
 }
 
+// x, y and z each take every third element of one block of memory.
+TYPED_TEST(Results, OfTheTransformMethodAreTheSameAmongTheInputs) {
+    using D = typename TypeParam::Data;
+    const std::pair<Numbers, Numbers> shapes[] = {
+        {{7}, {200}}, {{40}, {30}}, {{300}, {700}}, {{3, 3}, {20, 11}}, {{9, 5}, {30, 20}}};
+    for (const auto& [x_shape, y_shape] : shapes) {
+        for (int round = 0; round < (is_sanitized ? 10 : 60); ++round) {
+            Case c = random_case(this->random, VTR_CONV_AUTOMATIC, x_shape, y_shape);
+            const Numbers all_positions = whole_case(c.job, c.mode, x_shape, y_shape).z.shape;
+            Numbers strides = dense_strides(all_positions);
+            for (int32_t& stride : strides) stride *= 3;
+            c.x.strides = c.y.strides = c.z.strides = strides;
+
+            std::vector<D> memory(3 * count_of(all_positions)), z(memory.size());
+            for (D& element : memory) element = this->random.template value<D>();
+            Task<D, typename TypeParam::Arithmetic> task(c);
+            ASSERT_EQ(task.run(&memory[0], &memory[1], &z[2]), VTR_CONV_SUCCESS);
+            ASSERT_EQ(task.run(&memory[0], &memory[1], &memory[2]), VTR_CONV_SUCCESS);
+            for_each_index(c.z.shape, [&](const Numbers& k) {
+                ASSERT_EQ(memory[2 + c.z.offset(k)], z[2 + c.z.offset(k)]) << c;
+            });
+        }
+    }
+}
+
 TYPED_TEST(Results, AreRightOrMissingWhenMemoryIsShort) {
     using D = typename TypeParam::Data;
     const std::pair<Numbers, Numbers> shapes[] = {
