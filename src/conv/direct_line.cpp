@@ -76,7 +76,7 @@ private:
     // output.
     VTR_INLINE void add_in_lanes(Sums& sums, Vector x, Vector y, Index n) const {
         const Index apart = decimation();
-        const auto terms = [=](auto at) {
+        const auto terms = [=](auto at) VTR_INLINE_LAMBDA {
             const Factor<D, A> factor(load_as<A>(at, x));
             return values_of<group_size>([&](int m)
                                              VTR_INLINE_LAMBDA { return factor.times(at, y + m * apart); });

@@ -166,12 +166,22 @@ private:
         return add_one_by_one(sum, {1, n});
     }
 
+    VTR_INLINE A add_in_lanes(A sum) const {
+        if constexpr (is_contiguous<Vector>) {
+            return ordered_sum<A, LaneRule<O>>(n, [&](auto at) { return terms(at); }, sum);
+        } else {
+            // g++ 12 would leave the terms of strided vectors out of line.
+            const auto term = [&](auto at) VTR_INLINE_LAMBDA { return std::array{terms(at)}; };
+            return ordered_sums<A, LaneRule<O>, 1>(n, term, {sum})[0];
+        }
+    }
+
     VTR_INLINE A add_long(A sum) const {
         const Interval in_lanes = terms_in_lanes<O>(n, element(x, 0), element(y, 0), origins);
         sum = add_one_by_one(sum, {0, in_lanes.first});
         if (in_lanes.size() > 0) {
             const Row middle{in_lanes.size(), x + in_lanes.first, y + in_lanes.first, origins};
-            sum = ordered_sum<A, LaneRule<O>>(middle.n, [&](auto at) { return middle.terms(at); }, sum);
+            sum = middle.add_in_lanes(sum);
         }
         return add_one_by_one(sum, {in_lanes.end, n});
     }
