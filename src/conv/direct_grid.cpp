@@ -104,6 +104,18 @@ private:
         return sum;
     }
 
+    // The same for the outputs (k, l) to (k + block_width - 1, l), if all their terms go one by one.
+    VTR_INLINE void add_slabs_side_by_side(BlockRow& sums, Index k, Index l, Interval rows) const
+        requires UnitSteps
+    {
+        BlockRow slab_sums;
+        const auto add_row = [&](const D* x, const D* y, Index n) VTR_INLINE_LAMBDA {
+            for (Index i = 0; i < n; ++i) slab_sums.add(factor_at<A>(x + i), y + opaque(i));
+        };
+        const auto add_slab = [&]() VTR_INLINE_LAMBDA { sums.add(std::exchange(slab_sums, {})); };
+        for_each_row(k, l, rows, add_row, add_slab);
+    }
+
     void compute_alone(Index k, Index l) const {
         store_output(output(k, l), add_slabs(zero<A>, k, l, across_rows_.overlap(l)));
     }
@@ -150,8 +162,7 @@ private:
         };
         for_each_row(k, l, common, add_row, [] {});
 
-        const bool rows_lie_apart = z_.strides[0] == 1 && std::abs(z_.strides[1]) >= block_width;
-        if (rows_lie_apart && across_rows_.overlap_wholly(l, group_size)) {
+        if (block_rows_lie_apart() && across_rows_.overlap_wholly(l, group_size)) {
             unroll<group_size>([&](int m) VTR_INLINE_LAMBDA { sums[m].store(output(k, l + m)); });
         } else {
             const auto values =
@@ -162,12 +173,42 @@ private:
         }
     }
 
+    // The same where outputs have heads or tails, or no common stretch at all, if their terms go one by one.
+    // Each row of the block then stands alone. Out of line, it leaves the loops of the other blocks their
+    // registers.
+    [[gnu::noinline]] void compute_block_at_edge(Index k, Index l, Interval common) const
+        requires UnitSteps
+    {
+        for (int m = 0; m < group_size; ++m) {
+            const Interval overlap = across_rows_.overlap(l + m);
+            BlockRow sums;
+            if (common.size() < 1) {
+                add_slabs_side_by_side(sums, k, l + m, overlap);
+            } else {
+                const auto add_row = [&](const D* x, const D* y, Index n) VTR_INLINE_LAMBDA {
+                    for (Index i = 0; i < n; ++i) sums.add(factor_at<A>(x + i), y + opaque(i));
+                };
+                for_each_row(k, l + m, common, add_row, [] {});
+                if (overlap.first < common.first)
+                    add_slabs_side_by_side(sums, k, l + m, {overlap.first, common.first});
+                if (common.end < overlap.end)
+                    add_slabs_side_by_side(sums, k, l + m, {common.end, overlap.end});
+            }
+            sums.store(output(k, l + m));
+        }
+    }
+
     void compute_four_rows(Index l) const {
         const Index width = z_.lengths[0];
         const Interval common = across_rows_.common_stretch(l);
+        const bool has_edge_blocks =
+            !across_rows_.overlap_wholly(l, group_size) && block_rows_lie_apart() && terms_go_one_by_one();
         Index k = 0;
         while (k < width) {
-            if (common.size() < 1) {
+            if (has_edge_blocks && has_block_at(k)) {
+                if constexpr (UnitSteps) compute_block_at_edge(k, l, common);
+                k += block_width;
+            } else if (common.size() < 1) {
                 for (int m = 0; m < group_size; ++m) compute_alone(k, l + m);
                 ++k;
             } else if (has_block_at(k)) {
@@ -184,21 +225,17 @@ private:
     void compute_side_by_side(Index k, Index l) const
         requires UnitSteps
     {
-        BlockRow sums, slab_sums;
-        const auto add_row = [&](const D* x, const D* y, Index n) VTR_INLINE_LAMBDA {
-            for (Index i = 0; i < n; ++i) slab_sums.add(factor_at<A>(x + i), y + opaque(i));
-        };
-        const auto add_slab = [&]() VTR_INLINE_LAMBDA { sums.add(std::exchange(slab_sums, {})); };
-        for_each_row(k, l, across_rows_.overlap(l), add_row, add_slab);
+        BlockRow sums;
+        add_slabs_side_by_side(sums, k, l, across_rows_.overlap(l));
         sums.store(Strided<D>{output(k, l), z_.strides[0]});
     }
 
     // A row of outputs that belongs to no group.
     void compute_row_alone(Index l) const {
-        const bool terms_go_one_by_one = Row<D, A, RowOrder, Vector>::goes_one_by_one(x_.lengths[0]);
+        const bool allows_blocks = terms_go_one_by_one();
         Index k = 0;
         while (k < z_.lengths[0]) {
-            if (terms_go_one_by_one && has_block_at(k)) {
+            if (allows_blocks && has_block_at(k)) {
                 if constexpr (UnitSteps) compute_side_by_side(k, l);
                 k += block_width;
             } else {
@@ -207,6 +244,11 @@ private:
             }
         }
     }
+
+    bool terms_go_one_by_one() const { return Row<D, A, RowOrder, Vector>::goes_one_by_one(x_.lengths[0]); }
+
+    // Whether the outputs of a block can be stored row by row, because no two of them share an element of z.
+    bool block_rows_lie_apart() const { return z_.strides[0] == 1 && std::abs(z_.strides[1]) >= block_width; }
 
     bool has_block_at(Index k) const {
         return UnitSteps && along_rows_.window.decimation == 1 && k + block_width <= z_.lengths[0] &&
