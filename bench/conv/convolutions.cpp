@@ -1,5 +1,6 @@
 // The direct method as a share of the peak and against the plain loop; the transform method against the
-// transforms that it runs, and where it is prone to cliffs, against the direct one and a neighbouring size.
+// transforms that it runs, and where it is prone to cliffs, against a neighbouring size. The automatic mode
+// stands against the direct one where that is the faster.
 #include <vtr/conv.h>
 #include <vtr/dft.h>
 
@@ -36,16 +37,23 @@ template <Element D, Element A = D>
 struct Convolution {
     Shape x_shape, y_shape, z_shape;
     std::vector<D> x, y, z;
+    Shape y_strides;
     vtr_conv_task* task = nullptr;
 
-    Convolution(int32_t mode, const Shape& filter, const Shape& signal, Outputs outputs = {})
+    // The first dimension of the signal may have a stride.
+    Convolution(int32_t mode, const Shape& filter, const Shape& signal, Outputs outputs = {},
+                int32_t stride = 1)
         : x_shape(filter), y_shape(signal) {
         for (size_t d = 0; d < filter.size(); ++d) {
             const int32_t last_position = filter[d] + signal[d] - 2;
             z_shape.push_back((last_position - outputs.start) / outputs.decimation + 1);
         }
         x = random_values<D>(count_of(x_shape));
-        y = random_values<D>(count_of(y_shape));
+        y = random_values<D>(stride * count_of(y_shape));
+        for (int32_t next = stride; const int32_t length : signal) {
+            y_strides.push_back(next);
+            next *= length;
+        }
         z.resize(count_of(z_shape));
         vtr_conv_NewTask(&task, VTR_CONV_CONVOLUTION, 0, mode,
                          is_complex<D> ? VTR_CONV_COMPLEX : VTR_CONV_REAL, precision_code<D>, filter.size(),
@@ -56,7 +64,9 @@ struct Convolution {
     }
     ~Convolution() { vtr_conv_DeleteTask(&task); }
 
-    void by_library() { vtr_conv_Exec(task, x.data(), nullptr, y.data(), nullptr, z.data(), nullptr); }
+    void by_library() {
+        vtr_conv_Exec(task, x.data(), nullptr, y.data(), y_strides.data(), z.data(), nullptr);
+    }
 
     // All outputs, at ranks 1 and 2.
     void by_plain_loop() {
@@ -95,10 +105,10 @@ void add_large_direct_cases() {
 
 template <Element T>
 void add_small_cases() {
-    const std::pair<Shape, Shape> shapes[] = {{{3}, {16}},        {{3}, {1000}},       {{7}, {101}},
-                                              {{21}, {1000}},     {{33}, {33}},        {{200}, {200}},
-                                              {{3, 3}, {8, 8}},   {{3, 3}, {63, 63}},  {{1, 7}, {100, 100}},
-                                              {{5, 1}, {500, 3}}, {{15, 15}, {17, 17}}};
+    const std::pair<Shape, Shape> shapes[] = {{{3}, {16}},        {{3}, {1000}},      {{7}, {101}},
+                                              {{21}, {1000}},     {{33}, {33}},       {{200}, {200}},
+                                              {{3, 3}, {8, 8}},   {{3, 3}, {63, 63}}, {{1, 7}, {100, 100}},
+                                              {{5, 1}, {500, 3}}, {{3, 3}, {500, 4}}, {{15, 15}, {17, 17}}};
     for (const auto& shape : shapes) {
         for (const int32_t mode : {VTR_CONV_DIRECT, VTR_CONV_AUTOMATIC}) {
             add(name_of<T>(mode == VTR_CONV_DIRECT ? "small/direct" : "small/automatic", shape.first,
@@ -158,14 +168,35 @@ void add_image_case(int32_t filter, int32_t signal, Index side) {
     });
 }
 
-// The automatic mode against the direct one, for some of the outputs.
+// The automatic mode against the direct one, for all or some of the outputs.
 template <Element T>
-void add_sparse_case(int32_t filter, int32_t signal, Outputs outputs) {
+void add_automatic_case(const Shape& filter, const Shape& signal, Outputs outputs = {}) {
     const std::string decimation = "/every" + std::to_string(outputs.decimation);
-    add(name_of<T>("sparse", {filter}, {signal}) + decimation, [=](Run& run) {
-        Convolution<T> automatic(VTR_CONV_AUTOMATIC, {filter}, {signal}, outputs);
-        Convolution<T> direct(VTR_CONV_DIRECT, {filter}, {signal}, outputs);
+    add(name_of<T>("automatic", filter, signal) + decimation, [=](Run& run) {
+        Convolution<T> automatic(VTR_CONV_AUTOMATIC, filter, signal, outputs);
+        Convolution<T> direct(VTR_CONV_DIRECT, filter, signal, outputs);
         run.in_units_of("the direct mode", [&] { direct.by_library(); }, [&] { automatic.by_library(); });
+    });
+}
+
+// The longest filters for which the automatic mode may add directly, against one more element.
+template <Element T>
+void add_short_filter_case(int32_t filter) {
+    add(name_of<T>("automatic", {filter}, {100'000}), [=](Run& run) {
+        Convolution<T> shorter(VTR_CONV_AUTOMATIC, {filter}, {100'000});
+        Convolution<T> longer(VTR_CONV_AUTOMATIC, {filter + 1}, {100'000});
+        run.in_units_of("one more element", [&] { longer.by_library(); }, [&] { shorter.by_library(); });
+    });
+}
+
+// So few outputs that the signal is not packed first.
+template <Element T>
+void add_strided_case() {
+    add(name_of<T>("direct", {100}, {30'000}) + "/stride2", [=](Run& run) {
+        const Outputs last{.start = 29'500};
+        Convolution<T> strided(VTR_CONV_DIRECT, {100}, {30'000}, last, 2);
+        Convolution<T> dense(VTR_CONV_DIRECT, {100}, {30'000}, last);
+        run.in_units_of("stride 1", [&] { dense.by_library(); }, [&] { strided.by_library(); });
     });
 }
 
@@ -193,8 +224,12 @@ const Suite suite([] {
     add_image_case<double>(17, 512, /*side=*/540);
     add_image_case<float>(17, 512, /*side=*/540);
     for_each_type([]<class T>(T) {
-        add_sparse_case<T>(100'000, 100'000, {.start = 99'999, .decimation = 100'000});
-        add_sparse_case<T>(257, 100'000, {.decimation = 64});
+        add_automatic_case<T>({100'000}, {100'000}, {.start = 99'999, .decimation = 100'000});
+        add_automatic_case<T>({257}, {100'000}, {.decimation = 64});
+        add_automatic_case<T>({3, 3}, {512, 512});
+        add_automatic_case<T>({512, 512}, {512, 512}, {.start = 511, .decimation = 512});
+        add_short_filter_case<T>(is_complex<T> ? 16 : 32);
+        add_strided_case<T>();
     });
     for (const int rank : {3, 4, 5}) {
         add_cube_case<double>(rank);

@@ -35,10 +35,12 @@ enum { VTR_CONV_CONVOLUTION = 1, VTR_CONV_CORRELATION = 2 };
  * against its own terms; z must not overlap an input. In single precision a sum of 100,000 equal terms keeps
  * about four digits, unless the arithmetic is double.
  *
- * Every other number means the transform method. It is much faster unless one input is short or few outputs
- * are asked for, and z may overlap the inputs. In return its errors are small only against the product of the
- * 2-norms of x and y, however small the outputs may be, and an infinity or NaN spreads beyond the outputs
- * that it belongs to. At rank 1 it turns to direct sums where these are faster. */
+ * Every other number means the automatic mode. It takes direct sums where one input is small or few outputs
+ * are asked for, and Fourier transforms elsewhere, which are much faster there. The choice depends on the
+ * task alone, and z may overlap the inputs. Where it takes transforms, errors are small only against the
+ * product of the 2-norms of x and y, however small the outputs may be, and an infinity or NaN spreads beyond
+ * the outputs that it belongs to. Direct sums of more than 2048 terms are always formed in double precision.
+ */
 enum { VTR_CONV_AUTOMATIC = 0, VTR_CONV_DIRECT = 1, VTR_CONV_TRANSFORM = 2 };
 
 /* The type of the elements: any number but VTR_CONV_COMPLEX means real. */

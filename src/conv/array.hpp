@@ -3,6 +3,7 @@
 
 #include <vtr/conv.h>
 
+#include <functional>
 #include <limits>
 #include <optional>
 
@@ -78,15 +79,23 @@ struct Array {
         }
     }
 
-    // Keeps only the elements with some indices. For rank 1.
-    void keep(Interval indices) {
-        first += indices.first * strides[0];
-        lengths[0] = indices.size();
-        lowest = std::min(first, first + (lengths[0] - 1) * strides[0]);
+    // Keeps only the elements with some indices in dimension d.
+    void keep(int d, Interval indices) {
+        const Index dropped_below = strides[d] < 0 ? lengths[d] - indices.end : indices.first;
+        lowest += dropped_below * std::abs(strides[d]);
+        first += indices.first * strides[d];
+        lengths[d] = indices.size();
     }
 
     operator Array<const T>() const { return {lowest, first, rank, lengths, strides}; }
 };
+
+// Whether the ranges of their addresses meet.
+template <class T>
+bool share_memory(const Array<const T>& input, const Array<T>& output) {
+    const std::less<const T*> below;
+    return below(input.lowest, output.end()) && below(output.lowest, input.end());
+}
 
 // The cursor's elements of a pointer or Strided vector, in the precision of A, which may be the higher one.
 template <Element A, int Count, bool NewLine, class Vector>

@@ -8,6 +8,10 @@
 
 namespace vtr::conv {
 
+// Tuning constants: at rank 1 a section is at least so long, and so many times as long as the filter.
+inline constexpr Index shortest_section = 512;
+inline constexpr Index filters_in_a_section = 4;
+
 // The shortest cyclic convolution of nx and ny elements that has the right values at some positions.
 inline Index shortest_cycle(Index nx, Index ny, Interval positions) {
     const Index all_positions = nx + ny - 1;

@@ -275,7 +275,31 @@ void correlate_grid(const Problem<D>& problem) {
     });
 }
 
-#define INSTANTIATE(D, A) template void correlate_grid<D, A>(const Problem<D>&);
+// The kernel is slower in rows of outputs that are left over from the groups, or that lie at an edge. There
+// each row of terms also takes as long as some thirty more, unless it goes side by side with others.
+template <Element D, Element A>
+double cost_of_grid_correlation(const Problem<D>& problem) {
+    constexpr Order row_order = orders<D, A>.grid_row_order(Steps::unit);
+    const Index width = problem.x.lengths[0];
+    const Index extra_terms = Row<D, A, row_order, const D*>::goes_one_by_one(width) ? 0 : 30;
+
+    const Index rows = problem.z.lengths[1];
+    const Index rows_at_edge = axis_of(problem, 1).overlap_wholly(0, rows) ? 0 : group_size;
+    const double slow_share = std::min(1.0, double(rows % group_size + rows_at_edge) / rows);
+
+    // An element of x meets each element of y at one position, and so has a term in at most so many outputs.
+    double outputs = 1;
+    for (int d = 0; d < problem.rank(); ++d) {
+        const Index meetings = problem.y.lengths[d] / problem.windows[d].decimation + 1;
+        outputs *= std::min(problem.z.lengths[d], meetings);
+    }
+    const double rows_of_terms = outputs * (problem.x.count() / width);
+    return rows_of_terms * (width + slow_share * (width + extra_terms));
+}
+
+#define INSTANTIATE(D, A)                                  \
+    template void correlate_grid<D, A>(const Problem<D>&); \
+    template double cost_of_grid_correlation<D, A>(const Problem<D>&);
 VTR_FOR_DATA_AND_ARITHMETIC(INSTANTIATE)
 
 }  // namespace vtr::conv

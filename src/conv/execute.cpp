@@ -65,18 +65,30 @@ Status check(const vtr_conv_task& task, const Arguments& arguments) {
     return VTR_CONV_SUCCESS;
 }
 
+// This and read_windows write nothing beyond the rank: clearing seven dimensions would take a good part of a
+// short call.
 template <class T>
 Array<T> read_array(T* lowest, int rank, const int32_t* shape, const int32_t* strides) {
-    Indices lengths{};
-    for (int d = 0; d < rank; ++d) lengths[d] = shape[d];
-    auto array = Array<T>::dense(lowest, rank, lengths);
-    if (!strides) return array;
-
+    Array<T> array;
+    array.lowest = lowest;
+    array.first = lowest;
+    array.rank = rank;
+    Index dense_stride = 1;
     for (int d = 0; d < rank; ++d) {
-        array.strides[d] = strides[d];
-        if (strides[d] < 0) array.first -= (lengths[d] - 1) * strides[d];
+        const Index length = shape[d];
+        const Index stride = strides ? strides[d] : dense_stride;
+        array.lengths[d] = length;
+        array.strides[d] = stride;
+        if (stride < 0) array.first -= (length - 1) * stride;
+        dense_stride = saturated_product(dense_stride, length);
     }
     return array;
+}
+
+std::array<Window, VTR_CONV_MAX_RANK> read_windows(const vtr_conv_task& task) {
+    std::array<Window, VTR_CONV_MAX_RANK> windows;
+    for (int d = 0; d < task.rank; ++d) windows[d] = window_of(task, d);
+    return windows;
 }
 
 template <Element D, Element A>
@@ -86,13 +98,10 @@ Status compute(const vtr_conv_task& task, const Arguments& arguments) {
         .x = read_array(static_cast<const D*>(arguments.x), task.rank, task.x_shape, arguments.x_strides),
         .y = read_array(static_cast<const D*>(arguments.y), task.rank, task.y_shape, arguments.y_strides),
         .z = read_array(static_cast<D*>(arguments.z), task.rank, task.z_shape, arguments.z_strides),
-        .windows = {},
+        .windows = read_windows(task),
     };
-    for (int d = 0; d < task.rank; ++d) problem.windows[d] = window_of(task, d);
-
     if (task.mode == VTR_CONV_DIRECT) return compute_directly<D, A>(problem);
-    if (task.rank == 1) return compute_line_by_transforms<D, A>(problem);
-    return compute_grid_by_transforms<D, A>(problem);
+    return compute_by_faster_method<D, A>(problem);
 }
 
 template <Element Single, Element Double>

@@ -4,7 +4,8 @@
 //     execute.cpp          from a task and its arguments to a Problem
 //     direct.cpp           the direct method turns every problem into a correlation, for the kernels of
 //                          direct_line.cpp (rank 1) and direct_grid.cpp (higher ranks)
-//     transform_line.cpp   the transform method turns it into a convolution; at rank 1 in sections,
+//     automatic.cpp        the other modes choose between direct sums and transforms
+//     transform_line.cpp   the transform method turns the problem into a convolution; at rank 1 in sections,
 //     transform_grid.cpp   at higher ranks as a whole
 #pragma once
 
@@ -58,6 +59,8 @@ struct Problem {
 template <Element D, Element A>
 Status compute_directly(Problem<D>& problem);
 template <Element D, Element A>
+Status compute_by_faster_method(Problem<D>& problem);
+template <Element D, Element A>
 Status compute_line_by_transforms(Problem<D>& problem);
 template <Element D, Element A>
 Status compute_grid_by_transforms(Problem<D>& problem);
@@ -68,6 +71,10 @@ template <Element D, Element A>
 void correlate_line(const Problem<D>& problem, Job asked_for);
 template <Element D, Element A>
 void correlate_grid(const Problem<D>& problem);
+
+// What correlate_grid costs, counted in terms that go side by side. For an x that is the smaller input.
+template <Element D, Element A>
+double cost_of_grid_correlation(const Problem<D>& problem);
 
 // X(D, A) for all pairs.
 // clang-format off

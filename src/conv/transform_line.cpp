@@ -7,8 +7,7 @@
 //     section 2            w w r r r r r r          r: a right output
 //     section 3                        w w r r ...  w: one that has wrapped round, and is dropped
 //
-// A signal that is not much longer than the filter is a single section. Where the filter is short or few
-// outputs are wanted, direct sums take the place of the transforms.
+// A signal that is not much longer than the filter is a single section.
 #include <cstring>
 
 #include "conv/cyclic.hpp"
@@ -16,23 +15,6 @@
 
 namespace vtr::conv {
 namespace {
-
-// Tuning constants. The first tells what the transforms cost for each position, counted in terms of a direct
-// sum.
-template <Element A>
-constexpr Index terms_for_a_position = is_complex<A> ? 16 : 32;
-constexpr Index shortest_section = 512;
-constexpr Index filters_in_a_section = 4;
-constexpr Index length_factor = 8;  // for whole vectors
-
-// The longest filter that direct sums keep on the stack, and the longest that they may copy elsewhere: with a
-// stride of 0 a single element is a filter of any length.
-constexpr Index longest_filter_on_stack = 256;
-constexpr Index longest_direct_filter = Index{1} << 28;
-
-// The most terms that direct sums add in single precision. The roundings of a longer sum can cost several
-// digits, which the transforms would keep, so its arithmetic is double.
-constexpr Index longest_single_sum = 2048;
 
 // Cyclic convolutions of one length, with the spec of their transforms.
 template <Element A>
@@ -125,11 +107,6 @@ private:
     A *filter_ = nullptr, *section_ = nullptr, *work_ = nullptr;
 };
 
-template <Element D>
-Index filter_length_of(const Problem<D>& problem) {
-    return std::min(problem.x.lengths[0], problem.y.lengths[0]);
-}
-
 // The part of a convolution that has some positions as its result.
 struct Section {
     Interval signal;     // the elements that it needs
@@ -144,14 +121,10 @@ Section section_for(const Problem<D>& problem, Interval positions) {
     return {.signal = signal, .positions = {positions.first - signal.first, positions.end - signal.first}};
 }
 
-template <Element D>
-bool share_memory(const Array<const D>& input, const Array<D>& output) {
-    const std::less<const D*> below;
-    return below(input.lowest, output.end()) && below(output.lowest, input.end());
-}
+}  // namespace
 
 template <Element D, Element A>
-Status convolve_in_sections(Problem<D>& problem) {
+Status compute_line_by_transforms(Problem<D>& problem) {
     problem.turn_into(Job::convolution);
     problem.put_shorter_input_first();
 
@@ -167,6 +140,7 @@ Status convolve_in_sections(Problem<D>& problem) {
         shortest_cycle(filter_length, problem.y.lengths[0], window.span({0, all_outputs}));
     const Index section_length =
         std::bit_ceil(size_t(std::max(shortest_section, filters_in_a_section * filter_length)));
+    constexpr Index length_factor = 8;  // for whole vectors
     const bool in_one_piece = whole_length <= 2 * section_length;
     const Index length = in_one_piece ? fast_length(whole_length, length_factor) : section_length;
     const Index outputs_a_section =
@@ -187,84 +161,6 @@ Status convolve_in_sections(Problem<D>& problem) {
         copy_row(outputs, wanted, problem.z.first_row() + first_output);
     });
     return VTR_CONV_SUCCESS;
-}
-
-// Cuts both inputs down to the elements that some output needs.
-template <Element D>
-void drop_unused_elements(Problem<D>& problem) {
-    const Job asked_for = problem.job;
-    problem.turn_into(Job::convolution);
-    const Index nx = problem.x.lengths[0];
-    const Index ny = problem.y.lengths[0];
-    Window& window = problem.windows[0];
-    const Interval positions = window.span({0, problem.z.lengths[0]});
-    const Interval of_x = Interval{positions.first - (ny - 1), positions.end}.within({0, nx});
-    const Interval of_y = Interval{positions.first - (nx - 1), positions.end}.within({0, ny});
-    problem.x.keep(of_x);
-    problem.y.keep(of_y);
-    window.start -= of_x.first + of_y.first;
-    problem.turn_into(asked_for);
-}
-
-template <Element D, Element A>
-bool needs_wider_sums(const Problem<D>& problem) {
-    return std::same_as<RealOf<A>, float> && filter_length_of(problem) > longest_single_sum;
-}
-
-// Calls the direct method with an arithmetic that suits the length of the sums.
-template <Element D, Element A>
-Status sum_in_suitable_precision(Problem<D>& problem) {
-    using Double = std::conditional_t<is_complex<A>, Complex<double>, double>;
-    return needs_wider_sums<D, A>(problem) ? compute_directly<D, Double>(problem)
-                                           : compute_directly<D, A>(problem);
-}
-
-// Prepares the problem for the direct method. That would take memory to pack the filter of a convolution; a
-// short filter is packed here, on the stack. It also wants z apart from the inputs. If it is not, the outputs
-// take a detour: moving an input instead would change its stride, and so the order of the additions.
-template <Element D, Element A>
-Status sum_directly(Problem<D>& problem) {
-    D filter[longest_filter_on_stack];
-    if (filter_length_of(problem) <= longest_filter_on_stack) {
-        problem.turn_into(Job::convolution);
-        problem.put_shorter_input_first();
-        problem.turn_into(Job::correlation);
-        copy_row(problem.x.lengths[0], problem.x.first_row(), Strided<D>{filter, 1});
-        problem.x = Array<const D>::dense(filter, 1, problem.x.lengths);
-    }
-
-    const Array<D> z = problem.z;
-    if (!share_memory(problem.x, z) && !share_memory(problem.y, z))
-        return sum_in_suitable_precision<D, A>(problem);
-
-    const WorkBuffer<D> outputs(z.count());
-    if (!outputs) return VTR_CONV_NO_WORK_MEMORY;
-    problem.z = Array<D>::dense(outputs.data(), z.rank, z.lengths);
-    const Status status = sum_in_suitable_precision<D, A>(problem);
-    if (status == VTR_CONV_SUCCESS) copy_array(problem.z, z);
-    return status;
-}
-
-template <Element D, Element A>
-bool direct_sums_are_faster(const Problem<D>& problem) {
-    const Index filter_length = filter_length_of(problem);
-    const Index outputs = problem.z.lengths[0];
-    const Index positions = problem.windows[0].span({0, outputs}).size();
-    // Making the tables and transforming the filter takes about as long as one more section.
-    const Index one_more_section = shortest_section + filters_in_a_section * filter_length;
-    const Index cost_of_transforms = terms_for_a_position<A> * (one_more_section + positions);
-    const Index cost_of_a_term = needs_wider_sums<D, A>(problem) ? 2 : 1;
-    return filter_length <= longest_direct_filter &&
-           cost_of_a_term * outputs * filter_length < cost_of_transforms;
-}
-
-}  // namespace
-
-template <Element D, Element A>
-Status compute_line_by_transforms(Problem<D>& problem) {
-    drop_unused_elements(problem);
-    if (direct_sums_are_faster<D, A>(problem)) return sum_directly<D, A>(problem);
-    return convolve_in_sections<D, A>(problem);
 }
 
 #define INSTANTIATE(D, A) template Status compute_line_by_transforms<D, A>(Problem<D>&);

@@ -1,58 +1,11 @@
 // Both methods against the defining sums in higher precision.
 #include <vtr/service.h>
 
-#include "conv/problems.hpp"
+#include "conv/checker.hpp"
 #include "support/environment.hpp"
 
 namespace vtr::test {
 namespace {
-
-template <Element D>
-Wide defining_sum(const Case& c, const TestArray<D>& x, const TestArray<D>& y, const Numbers& k) {
-    Wide sum = 0;
-    Numbers j(c.rank());
-    for_each_index(c.x.shape, [&](const Numbers& i) {
-        for (int d = 0; d < c.rank(); ++d) {
-            j[d] = c.start[d] + k[d] * c.decimation[d] + (c.job == VTR_CONV_CONVOLUTION ? -i[d] : i[d]);
-            if (j[d] < 0 || j[d] >= c.y.shape[d]) return;
-        }
-        sum += widen(x[i]) * widen(y[j]);
-    });
-    return sum;
-}
-
-template <Element D, Element A>
-class Checker : public testing::Test {
-protected:
-    TestArray<D> random_array(const Layout& layout) {
-        return TestArray<D>(
-            layout, [&](const Numbers&) { return random.value<D>(); }, random.between(0, 1) * 3);
-    }
-
-    // The errors of the arithmetic are measured against the largest possible output; the one rounding to the
-    // precision of the data is measured against the output itself.
-    void expect_right(const Case& c, const TestArray<D>& x, const TestArray<D>& y, const TestArray<D>& z) {
-        const long double largest = 2 * std::sqrt(1.0L * count_of(c.x.shape) * count_of(c.y.shape));
-        TestArray<D> with_untouched_gaps(c.z);
-        for_each_index(c.z.shape, [&](const Numbers& k) {
-            with_untouched_gaps.set(k, z[k]);
-            if (HasFailure()) return;
-            const Wide expected = defining_sum(c, x, y, k);
-            const long double roundings = std::abs(expected) + 4 * largest * epsilon<A> / epsilon<D>;
-            ASSERT_TRUE(is_close(z[k], expected, roundings)) << c << ", at " << testing::PrintToString(k);
-        });
-        EXPECT_TRUE(z.storage == with_untouched_gaps.storage) << c;
-    }
-
-    void check(const Case& c) {
-        const TestArray<D> x = random_array(c.x), y = random_array(c.y);
-        TestArray<D> z(c.z);
-        ASSERT_EQ((Task<D, A>(c).run(x, y, z)), VTR_CONV_SUCCESS) << c;
-        expect_right(c, x, y, z);
-    }
-
-    Random random;
-};
 
 template <class P>
 class Results : public Checker<typename P::Data, typename P::Arithmetic> {};
@@ -99,17 +52,21 @@ TYPED_TEST(Results, OfLongLines) {
 TEST(LongSums, KeepTheirDigitsInSinglePrecision) {
     const int32_t n = 100'000;
     const std::vector<float> x(n, 0.1f);
-    Case c = whole_case(VTR_CONV_CORRELATION, VTR_CONV_AUTOMATIC, {n}, {n});
-    c.start = {0};
-    c.z = dense({1});
-    float z = 0;
-    ASSERT_EQ((Task<float, float>(c).run(x.data(), x.data(), &z)), VTR_CONV_SUCCESS);
-    EXPECT_NEAR(z, n * 0.01, 0.01);
+    for (const Numbers& shape : {Numbers{n}, Numbers{400, n / 400}}) {
+        const Numbers zeros(shape.size(), 0), ones(shape.size(), 1);
+        Case c = whole_case(VTR_CONV_CORRELATION, VTR_CONV_AUTOMATIC, shape, shape);
+        c.start = zeros;
+        c.z = dense(ones);
+        float z = 0;
+        ASSERT_EQ((Task<float, float>(c).run(x.data(), x.data(), &z)), VTR_CONV_SUCCESS);
+        EXPECT_NEAR(z, n * 0.01, 0.01) << c;
+    }
 }
 
 TYPED_TEST(Results, OfTheTransformMethodMayReplaceAnInput) {
     using D = typename TypeParam::Data;
-    const std::pair<Numbers, Numbers> shapes[] = {{{5}, {200}}, {{60}, {1500}}, {{3, 4}, {20, 11}}};
+    const std::pair<Numbers, Numbers> shapes[] = {
+        {{5}, {200}}, {{60}, {1500}}, {{3, 4}, {20, 11}}, {{15, 15}, {30, 30}}};
     for (const auto& [x_shape, y_shape] : shapes) {
         Case c = whole_case(VTR_CONV_CONVOLUTION, VTR_CONV_TRANSFORM, x_shape, y_shape);
         c.z = c.y;
@@ -169,7 +126,7 @@ TYPED_TEST(Results, OfTheTransformMethodAreTheSameAmongTheInputs) {
 TYPED_TEST(Results, AreRightOrMissingWhenMemoryIsShort) {
     using D = typename TypeParam::Data;
     const std::pair<Numbers, Numbers> shapes[] = {
-        {{5}, {40}}, {{200}, {300}}, {{3, 4}, {20, 5}}, {{2, 2, 3}, {5, 4, 3}}};
+        {{5}, {40}}, {{200}, {300}}, {{3, 4}, {20, 5}}, {{2, 2, 3}, {5, 4, 3}}, {{20, 20}, {20, 20}}};
     for (const auto& [x_shape, y_shape] : shapes) {
         for (const int32_t mode : {VTR_CONV_DIRECT, VTR_CONV_TRANSFORM}) {
             Case c = whole_case(VTR_CONV_CONVOLUTION, mode, x_shape, y_shape);
@@ -224,7 +181,9 @@ TEST(HugeInputs, AreComputedOrRefused) {
               VTR_CONV_TRANSFORM_FAILED);
     for (const int rank : {2, 3, 7}) {
         EXPECT_EQ(one_output(VTR_CONV_CONVOLUTION, VTR_CONV_DIRECT, rank), VTR_CONV_NO_WORK_MEMORY);
-        EXPECT_EQ(one_output(VTR_CONV_CORRELATION, VTR_CONV_TRANSFORM, rank), VTR_CONV_NO_WORK_MEMORY);
+        EXPECT_EQ(one_output(VTR_CONV_CORRELATION, VTR_CONV_TRANSFORM, rank), 6);
+        EXPECT_EQ(one_output(VTR_CONV_CORRELATION, VTR_CONV_TRANSFORM, rank, /*skipped=*/longest - 1),
+                  VTR_CONV_NO_WORK_MEMORY);
     }
 }
 
