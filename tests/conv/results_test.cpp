@@ -113,8 +113,16 @@ TYPED_TEST(Results, OfTheTransformMethodAreTheSameAmongTheInputs) {
 
             std::vector<D> memory(3 * count_of(all_positions)), z(memory.size());
             for (D& element : memory) element = this->random.template value<D>();
-            Task<D, typename TypeParam::Arithmetic> task(c);
+            const std::vector<D> inputs = memory;
+            Task<D, typename TypeParam::Arithmetic> task(c), task_without_memory(c);
             ASSERT_EQ(task.run(&memory[0], &memory[1], &z[2]), VTR_CONV_SUCCESS);
+            vtr_serv_freebuffers();
+            {
+                const ShortOfMemory no_memory(0);
+                if (task_without_memory.run(&memory[0], &memory[1], &memory[2]) != VTR_CONV_SUCCESS) {
+                    EXPECT_TRUE(memory == inputs) << c;
+                }
+            }
             ASSERT_EQ(task.run(&memory[0], &memory[1], &memory[2]), VTR_CONV_SUCCESS);
             for_each_index(c.z.shape, [&](const Numbers& k) {
                 ASSERT_EQ(memory[2 + c.z.offset(k)], z[2 + c.z.offset(k)]) << c;
