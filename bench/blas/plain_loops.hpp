@@ -113,6 +113,14 @@ template <Element T>
     }
 }
 
+// x^T y, summed in the type Sum.
+template <class Sum, Element T>
+[[gnu::noinline]] Sum dot(Index n, const T* x, Index incx, const T* y, Index incy) {
+    Sum sum = 0;
+    for (Index i = 0; i < n; ++i) sum += Sum(x[i * incx]) * y[i * incy];
+    return sum;
+}
+
 // Without any scaling.
 [[gnu::noinline]] inline double nrm2(Index n, const double* x) {
     double sum = 0;

@@ -30,9 +30,22 @@ void add_norm(const std::string& name, Routine routine, Index n) {
     });
 }
 
+// A dot product of vectors whose elements lie `inc` apart.
+template <Element T, class Sum>
+void add_strided_dot(const std::string& name, Sum (*routine)(VTR_DOT_PARAMETERS(T)), Index n, Index inc) {
+    add("level1/" + name + "/inc" + std::to_string(inc) + "/" + std::to_string(n), [=](Run& run) {
+        const auto x = random_values<T>(n * inc), y = random_values<T>(n * inc);
+        run.against_loop([&] { benchmark::DoNotOptimize(plain::dot<Sum>(n, x.data(), inc, y.data(), inc)); },
+                         [&] { benchmark::DoNotOptimize(routine(&n, x.data(), &inc, y.data(), &inc)); });
+    });
+}
+
 const Suite suite([] {
     add_norm<double>("dnrm2", vtr_blas_dnrm2, 2000);
     add_norm<Complex<double>>("dznrm2", vtr_blas_dznrm2, 2000);
+    add_strided_dot<float>("sdot", vtr_blas_xsdot, 2000, 2);
+    add_strided_dot<float>("dsdot", vtr_blas_dsdot, 2000, 2);
+    add_strided_dot<double>("ddot", vtr_blas_xddot, 2000, 2);
     for_each_type([]<class T>(T) {
         add_case<T>(letter<T> + "axpy", update_bandwidth, 2,
                     [](const Index* n, T* x, T* y) { BLAS(x, axpy)(n, x, x, &unit, y, &unit); });

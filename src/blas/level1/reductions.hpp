@@ -19,7 +19,7 @@ R dot(Index n, Strided<const R> x, Strided<const R> y) {
         using InDouble = RuleFor<X, SumRule<4, fold::Neighbours, Rest::in_lanes>,
                                  SumRule<4, fold::Neighbours, Rest::in_blocks>>;
         return ordered_sum<R, std::conditional_t<std::same_as<R, float>, InSingle, InDouble>>(
-            n, [=](auto at) { return at.load(u) * at.load(v); });
+            n, [=](auto at) VTR_INLINE_LAMBDA { return at.load(u) * at.load(v); });
     };
     return n > 0 ? with_contiguous(n, always, sum, x, y) : 0;
 }
@@ -45,7 +45,8 @@ C dot(Index n, Strided<const C> x, Strided<const C> y, bool conjugate) {
 // start + x y in double precision, where the products of floats are exact.
 inline double dot_in_double(Index n, double start, Strided<const float> x, Strided<const float> y) {
     const auto sum = [=](auto u, auto v) {
-        const auto term = [=](auto at) { return to_double(at.load(u)) * to_double(at.load(v)); };
+        const auto term = [=](auto at)
+                              VTR_INLINE_LAMBDA { return to_double(at.load(u)) * to_double(at.load(v)); };
         if (n < 8 || x.step == 0 || y.step == 0) return ordered_sum<double, RunningSum>(n, term, start);
         return ordered_sum<double, SumRule<4, fold::Halves, Rest::after_fold, 8>>(n, term, start);
     };
