@@ -28,6 +28,17 @@ void add_rotation_sequences(Index m, Index n) {
     });
 }
 
+// On a matrix larger than the cache.
+void add_backward_sequence(Index m, Index n) {
+    add("lapack/dlasr_lvb/" + to_string(m) + "x" + to_string(n), [=](Run& run) {
+        const std::vector<double> c(m, 0.6), s(m, 0.8);
+        auto a = random_values<double>(m * n);
+        run.in_units_of(
+            "forward", [&] { vtr_lapack_ps_dlasr_lvf(&m, &n, c.data(), s.data(), a.data(), &m); },
+            [&] { vtr_lapack_ps_dlasr_lvb(&m, &n, c.data(), s.data(), a.data(), &m); });
+    });
+}
+
 template <Element T>
 void add_vector_operations(Index n) {
     for (const Index inc : {1, 3}) {
@@ -177,6 +188,7 @@ const Suite suite([] {
         }
         add_panel_kernels<T>("L", 512, 32);
     });
+    add_backward_sequence(100, 100'000);
     for (const auto& [order, lines] : {std::pair{2, 200}, {3, 200}, {8, 200}, {12, 200}, {3, 5}}) {
         add_reflector<double, true>(order, lines);
         add_reflector<double, false>(order, lines);

@@ -71,13 +71,15 @@ private:
     VTR_INLINE static Cursor<Row::per_vector> columns_of_vector(int v) { return {v * Row::per_vector}; }
 };
 
-// body(strip) for strips that cover so many columns of a matrix. No Row has more than four vectors, so that a
-// body can hold three of them.
-template <Element T, class Body>
+// body(strip) for strips that cover so many columns of a matrix, from left to right or back. No Row has more
+// than four vectors, so that a body can hold three of them.
+template <Direction Order = Direction::forward, Element T, class Body>
 VTR_INLINE void for_each_strip(Index columns, Matrix<T> a, Body body) {
     constexpr int widest = std::min(8, 4 * Vec<T>::lanes);
-    for_each_group<widest>(
-        {0, columns}, [&](auto width, Index j) VTR_INLINE_LAMBDA { body(Strip<T, width>{a.block(0, j)}); });
+    for_each_group<widest>({0, columns}, [&](auto width, Index done) VTR_INLINE_LAMBDA {
+        const Index j = Order == Direction::forward ? done : columns - done - width;
+        body(Strip<T, width>{a.block(0, j)});
+    });
 }
 
 // An array of the factors by which a recurrence multiplies its rows, conjugated or not.

@@ -44,7 +44,8 @@ VTR_FLATTEN void rotate_strip(Index m, const RealOf<T>* cosines, const RealOf<T>
 template <Plane P, Direction D, Element T>
 void rotate_rows(Index m, Index n, const RealOf<T>* cosines, const RealOf<T>* sines, Matrix<T> a) {
     if (m < 2) return;
-    for_each_strip(n, a, [&](auto strip) { rotate_strip<P, D>(m, cosines, sines, strip); });
+    // Strips in the order of their rows: the processor foresees a walk through memory that never turns round.
+    for_each_strip<D>(n, a, [&](auto strip) { rotate_strip<P, D>(m, cosines, sines, strip); });
 }
 
 // (x, y) := (c x + s y, c y - conj(s) x), element by element.
