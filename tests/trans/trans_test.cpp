@@ -8,6 +8,9 @@ namespace {
 template <class T>
 class Trans : public testing::Test {};
 TYPED_TEST_SUITE(Trans, AllTypes);
+template <class T>
+class ComplexTrans : public testing::Test {};
+TYPED_TEST_SUITE(ComplexTrans, ComplexTypes);
 
 bool transposes(char op) { return upper_case(op) == 'T' || upper_case(op) == 'C'; }
 
@@ -209,15 +212,13 @@ TYPED_TEST(Trans, OnlyTranspositionOutOfPlaceSparesTheMultiplicationByOne) {
     }
 }
 
-TYPED_TEST(Trans, ConjugationGivesPositiveZeroAndKeepsTheRealPart) {
+TYPED_TEST(ComplexTrans, ConjugationGivesPositiveZeroAndKeepsTheRealPart) {
     using T = TypeParam;
-    if constexpr (is_complex<T>) {
-        const RealOf<T> signalling = filler<RealOf<T>>();
-        const T a[] = {{signalling, 0.0}, {-0.0, -0.0}}, expected[] = {{signalling, 0.0}, {-0.0, 0.0}};
-        T b[2];
-        omatcopy<T>('R', 'C', 1, 2, as_factor(one<T>), a, 2, b, 1);
-        EXPECT_TRUE(same_bits(b, expected));
-    }
+    const RealOf<T> signalling = filler<RealOf<T>>();
+    const T a[] = {{signalling, 0.0}, {-0.0, -0.0}}, expected[] = {{signalling, 0.0}, {-0.0, 0.0}};
+    T b[2];
+    omatcopy<T>('R', 'C', 1, 2, as_factor(one<T>), a, 2, b, 1);
+    EXPECT_TRUE(same_bits(b, expected));
 }
 
 TYPED_TEST(Trans, BadArgumentsChangeNothing) {

@@ -9,6 +9,11 @@ using namespace vtr::blas;
 // X(..., index of the row, ending of its names)
 #define FOR_KERNEL_ROWS(X, ...) X(__VA_ARGS__, 0, ) X(__VA_ARGS__, 1, _qev)
 
+// A row without an ending here would leave its slots null.
+#define COUNT_ROW(unused, row, ending) +1
+static_assert(FOR_KERNEL_ROWS(COUNT_ROW, ) == kernel_rows, "FOR_KERNEL_ROWS lists every row of the table");
+#undef COUNT_ROW
+
 namespace {
 
 // The work buffer of the descriptor is not needed: B is expanded on the stack.

@@ -150,6 +150,7 @@ TYPED_TEST(ComplexCopies, SplittersTakeABlockOfOpXWithoutNegativeZero) {
     const auto check = [&](auto split, Index i0, Index j0, const Parts& expected_re,
                            const Parts& expected_im) {
         Parts re, im, sum;
+        for (Parts* part : {&re, &im, &sum}) part->fill(nan);
         split(2, 2, x, 3, i0, j0, re.data(), im.data(), sum.data());
         EXPECT_TRUE(same_bits(re, expected_re) && same_bits(im, expected_im));
         for (int i = 0; i < 4; ++i) EXPECT_EQ(sum[i], re[i] + im[i]);

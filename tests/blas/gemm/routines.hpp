@@ -16,8 +16,14 @@ auto descriptor_of_row(int row) {
     return d;
 }
 
+inline int kernel_rows() {
+    int32_t count = 0;
+    vtr_blas_sgemm_num_kernels(&count);
+    return count;
+}
+
 inline void for_each_row(auto body) {
-    for (const int row : {0, 1}) {
+    for (int row = 0; row < kernel_rows(); ++row) {
         SCOPED_TRACE("kernel row " + std::to_string(row));
         const PretendProcessor processor({.kernel_row = row});
         body(row);

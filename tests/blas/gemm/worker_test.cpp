@@ -17,7 +17,7 @@ static_assert(offsetof(vtr_dgemm_descriptor, mb) == 16 && offsetof(vtr_dgemm_des
 TEST(Descriptor, IsFilledAndClearedWithoutLosingWhatMustStay) {
     vtr_zgemm_descriptor d{};
     vtr_blas_zgemm_set_blks_size(7, 0, 9, &d);
-    EXPECT_EQ(vtr_blas_zgemm_get_kernel(2, &d) + vtr_blas_zgemm_get_kernel(-1, &d), 2);
+    EXPECT_EQ(vtr_blas_zgemm_get_kernel(kernel_rows(), &d) + vtr_blas_zgemm_get_kernel(-1, &d), 2);
     EXPECT_EQ(d.mu, 0);
 
     const PretendProcessor processor({.kernel_row = 5});
