@@ -26,6 +26,15 @@ template <Element T>
     }
 }
 
+// y^T += alpha x^T B^T for an n x k matrix B: a product with one row, column by column of B.
+template <Element T>
+[[gnu::noinline]] void gemm_one_row(Index n, Index k, T alpha, const T* x, const T* b, T* __restrict y) {
+    for (Index l = 0; l < k; ++l) {
+        const T factor = alpha * x[l];
+        for (Index j = 0; j < n; ++j) y[j] += b[j + l * n] * factor;
+    }
+}
+
 // C += alpha A^T B
 template <Element T>
 [[gnu::noinline]] void gemm_tn(Index m, Index n, Index k, T alpha, const T* a, const T* b, T* __restrict c) {

@@ -28,6 +28,22 @@ void add_product(const std::string& transa, Index m, Index n, Index k) {
     });
 }
 
+// x^T B^T for an n x k matrix B that no cache holds. The row x^T is also the transpose of a column.
+template <Element T>
+void add_row_times_transposed(const std::string& transa, Index n, Index k) {
+    add("gemm/thin/" + letter<T> + "gemm/" + transa + "T/1x" + size_name(n, k), [=](Run& run) {
+        const auto x = random_values<T>(k), b = random_values<T>(n * k);
+        auto y = random_values<T>(n);
+        const Index one_row = 1, lda = transa == "N" ? 1 : k;
+        run.against_loop([&] { plain::gemm_one_row<T>(n, k, x[0], x.data(), b.data(), y.data()); },
+                         [&] {
+                             BLAS(x, gemm)
+                             (transa.data(), "T", &one_row, &n, &k, &x[0], x.data(), &lda, b.data(), &n,
+                              &one<T>, y.data(), &one_row);
+                         });
+    });
+}
+
 const Suite suite([] {
     for_each_type([]<class T>(T) {
         for (const Index n : {2, 3, 4, 5, 6, 7, 8, 16}) add_product<T>("N", n, n, n);
@@ -39,6 +55,10 @@ const Suite suite([] {
             add_product<T>("T", 500, 500, size);
         }
     });
+    for (const char* transa : {"N", "T"}) {
+        add_row_times_transposed<float>(transa, 4096, 4096);
+        add_row_times_transposed<double>(transa, 4096, 4096);
+    }
 });
 
 }  // namespace

@@ -1,8 +1,10 @@
-// The roads of a matrix product. One that is too thin for a tile goes to small.cpp, one that fits the stack
-// to single_block.hpp, and all others to the worker, which cuts them into blocks.
+// The roads of a matrix product. One that is too thin for a tile goes to small.cpp, if need be in parts that
+// thin.hpp makes, one that fits the stack to single_block.hpp, and all others to the worker, which cuts them
+// into blocks.
 #include "blas/gemm/worker.hpp"
 
 #include "blas/gemm/single_block.hpp"
+#include "blas/gemm/thin.hpp"
 #include "common/loops.hpp"
 #include "common/work_buffer.hpp"
 
@@ -108,9 +110,14 @@ void add_blocks(const Product<T>& p, const Path& path, Descriptor<T>& d, Depth k
 
 // For the small kernel beta is applied first as well, so that C := beta C means the same on all roads.
 template <Element T>
-void multiply_unpacked(const Product<T>& p) {
+VTR_INLINE void multiply_unpacked(const Product<T>& p) {
     apply_beta(p.m, p.n, p.beta, p.c);
-    if (!is_zero(p.alpha)) add_small_product(p);
+    if (is_zero(p.alpha)) return;
+    if (p.k >= many_terms && p.b.op != Op::none) {
+        add_thin_product(p);
+    } else {
+        add_small_product(p);
+    }
 }
 
 template <Element T>

@@ -12,6 +12,9 @@ template <class T>
 class ComplexGemm : public testing::Test {};
 TYPED_TEST_SUITE(ComplexGemm, ComplexTypes);
 
+// A transposed B of this shape has 256 as leading dimension.
+constexpr Shape rows_256_apart = {1, 253, 70};
+
 // Every remainder of rows and columns, and both sides of each threshold and block size.
 std::vector<Shape> shapes() {
     std::vector<Shape> all = {{5, 3, 0},    {9, 9, 9},   {9, 10, 8},   {17, 9, 129}, {16, 5, 256},
@@ -22,6 +25,9 @@ std::vector<Shape> shapes() {
     for (Index m = 1; m <= 8; ++m) all.push_back({m, 7, 3});
     for (Index k = 1; k <= 3; ++k) all.push_back({531, 2, k});
     all.push_back({7, 1, 77});
+    // Few rows with a transposed B that is taken in slices, or copied.
+    all.push_back({1, 6, 1029});
+    all.push_back(rows_256_apart);
     return all;
 }
 
@@ -122,6 +128,24 @@ T in_stated_order(const ProductCase<T>& p, Index i, Index j, Index mu, Index kb)
         c += sum + by_imaginary;
     }
     return c;
+}
+
+TYPED_TEST(Gemm, ThinProductsHaveTheSameBitsWithoutMemory) {
+    using T = TypeParam;
+    for (const char* ops : all_ops) {
+        const auto product = [&] {
+            ProductCase<T> p(ops, rows_256_apart);
+            for (auto* x : {&p.a, &p.b, &p.c}) {
+                for (Index s = 0; s < x->rows * x->columns; ++s)
+                    x->set(s % x->rows, s / x->rows, p.random.template value<T>());
+            }
+            p.run(BLAS(x, gemm));
+            return p.c;
+        };
+        const TestMatrix<T> expected = product();
+        const ShortOfMemory memory;
+        EXPECT_TRUE(has_elements(product(), [&](Index i, Index j) { return expected(i, j); })) << ops;
+    }
 }
 
 TYPED_TEST(Gemm, SumsInTheStatedOrderAtAnyAddress) {

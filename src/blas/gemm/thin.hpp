@@ -1,0 +1,85 @@
+// Thin products with a transposed B. Column j of op(B) is row j of B as it is stored, and has a cache line
+// and often a page of its own for every term:
+//
+//     row j        x . . . . x . . . . x . . .        one x for each of the k terms
+//     row j + 1    x . . . . x . . . . x . . .        shares their lines, if the cache still has them
+//
+// The small kernel takes such rows one after the other, which goes well as long as the cache holds a row's
+// lines. Larger products reach it here in parts for which it does, with the same sums in the same order.
+#pragma once
+
+#include "blas/gemm/gemm.hpp"
+#include "common/loops.hpp"
+#include "common/work_buffer.hpp"
+
+namespace vtr::blas {
+
+// The fewest terms for which a part may be needed.
+inline constexpr Index many_terms = 65;
+
+// Whether the lines of a row of B outgrow the cache, so that copying them pays. With a multiple of 256 as
+// leading dimension they all fall into a few sets of the cache, and some dozens fill those.
+template <Element T>
+constexpr bool row_outgrows_cache(Index terms, Index ld) {
+    constexpr Index too_many = is_complex<T> ? 8192 : 3072;
+    return ld % 256 == 0 ? terms >= many_terms : terms > too_many && ld >= 64;
+}
+
+// C += alpha op(A) op(B), term by term: in slices of some terms.
+template <Element T>
+void add_in_slices(const Product<T>& p) {
+    constexpr Index terms_at_once = 512;
+    for_each_block(p.k, terms_at_once, [&](Index l, Index terms) {
+        Product<T> slice = p;
+        slice.k = terms;
+        slice.a = p.a.block(0, l);
+        slice.b = p.b.block(l, 0);
+        add_small_product(slice);
+    });
+}
+
+// C += alpha op(A) op(B) with a sum for each element of C: some columns of op(B) at a time are copied first.
+// False, with nothing done, when memory is short.
+template <Element T>
+bool add_by_copied_columns(const Product<T>& p) {
+    constexpr Index cache_line = 64 / sizeof(T);
+    constexpr Index columns_at_once = 4 * cache_line;
+    constexpr Index terms_at_once = 8;
+    const Index ld = round_up(p.k, cache_line) + cache_line;  // no power of two
+    const WorkBuffer<T> buffer(ld * std::min(p.n, columns_at_once));
+    if (!buffer) return false;
+
+    const Matrix<T> copy{buffer.data(), ld};
+    for_each_block(p.n, columns_at_once, [&](Index j, Index columns) {
+        for_each_block(p.k, terms_at_once, [&](Index l, Index terms) {
+            const Matrix<const T> b = p.b.stored.block(j, l);
+            for (Index c = 0; c < columns; ++c) {
+                // Each column asks for one line of the next terms, which makes all of them.
+                __builtin_prefetch(b.at(round_down(c, cache_line), terms_at_once + c % cache_line));
+                for_each_vector<T, 1>(terms, [&](auto at) {
+                    at.store(copy.at(l, c), conj_if(p.b.conjugated(), at.load(b.row(c))));
+                });
+            }
+        });
+        Product<T> part = p;
+        part.n = columns;
+        part.b = {Op::none, copy};
+        part.c = p.c.block(0, j);
+        add_small_product(part);
+    });
+    return true;
+}
+
+// C += alpha op(A) op(B) for a transposed B and many terms.
+template <Element T>
+[[gnu::noinline]] void add_thin_product(const Product<T>& p) {
+    const bool term_by_term =
+        p.a.op == Op::none || (is_complex<T> && p.a.op == Op::transpose && p.b.conjugated());
+    if (term_by_term) {
+        add_in_slices(p);
+    } else if (p.n == 1 || !row_outgrows_cache<T>(p.k, p.b.stored.ld) || !add_by_copied_columns(p)) {
+        add_small_product(p);
+    }
+}
+
+}  // namespace vtr::blas
