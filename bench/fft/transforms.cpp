@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include "fft/fft.hpp"
+#include "fft/steps.hpp"
 #include "support/bench.hpp"
 
 namespace vtr::bench {
@@ -93,6 +94,56 @@ void add_scrambled(Lengths lengths) {
     }
 }
 
+// The same transform by the single steps of steps.hpp, in the two ways that are drawn there.
+template <RealElement R>
+class TransformBySteps {
+public:
+    explicit TransformBySteps(Index n)
+        : n_(n),
+          x_(random_values<Complex<R>>(n)),
+          y_(n),
+          work_(n),
+          root_memory_(RootTable::bytes(n) + 16),
+          roots_(n, align_up(root_memory_.data(), 16)) {
+        column_.prepare(n / 8);
+    }
+
+    void by_halves() {
+        copy_with_reversed_bits(x_.data(), y_.data(), n_);
+        join_neighbours<Direction::forward>(y_.data(), n_, 1, roots_, 512);
+    }
+    void by_columns() {
+        const Index m = n_ / 8;
+        R* y = as_reals(y_.data());
+        for (Index c = 0; c < 8; c += 2)
+            transform_column_pair<Direction::forward, R>(x_.data() + c, y + 2 * c * m, m, column_,
+                                                         work_.data());
+        join_columns<Direction::forward, R>(y, y_.data(), m, m, roots_);
+    }
+
+private:
+    Index n_;
+    std::vector<Complex<R>> x_, y_, work_;
+    std::vector<std::byte> root_memory_;
+    RootTable roots_;
+    ComplexTransform<R> column_;
+};
+
+template <RealElement R>
+void add_steps(Lengths lengths) {
+    const auto add_way = [](const std::string& kind, Index n, auto way) {
+        add(case_name<R>(kind, n), [=](Run& run) {
+            ForwardTransform<R, Data::complex> whole(n);
+            TransformBySteps<R> steps(n);
+            run.in_units_of("a transform", [&] { whole.run(); }, [&] { (steps.*way)(); });
+        });
+    };
+    for (const Index n : lengths) {
+        add_way("halves", n, &TransformBySteps<R>::by_halves);
+        add_way("columns", n, &TransformBySteps<R>::by_columns);
+    }
+}
+
 // The defining sum with a table of roots: what a user would write for a short length.
 template <RealElement R>
 void add_against_plain_sums(Lengths lengths) {
@@ -133,6 +184,7 @@ void add_cases() {
     add_against_peak<R, Data::real>("real", {105, 1155, 2187, 3125, 19683, 1009});
     add_against_peak<R, Data::split>("split", {1024, 4096, 16384, 65536});
     add_scrambled<R>({6000, 48000, 100'000, 1'000'000});
+    add_steps<R>({1024, 65536});
     add_making_of_spec<R, Data::complex>("complex", {64, 1024, 4096, 65536, 1009});
     add_making_of_spec<R, Data::real>("real", {1024, 4096, 65536});
     add_against_plain_sums<R>({2, 3, 7, 17, 30});

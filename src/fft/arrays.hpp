@@ -1,6 +1,7 @@
 // Statuses, memory, and the plain operations on arrays that the transforms and their users share.
 #pragma once
 
+#include <algorithm>
 #include <cstring>
 #include <memory>
 
@@ -74,6 +75,11 @@ Status copy_conjugates(const C* from, C* to, Index n) {
     return status;
 }
 
+template <ComplexElement C>
+Status conjugate_array(C* x, Index n) {
+    return copy_conjugates(x, x, n);
+}
+
 // to := a b, element by element; `to` may be a or b.
 template <ComplexElement C>
 Status multiply_arrays(const C* a, const C* b, C* to, Index n) {
@@ -92,13 +98,46 @@ Status multiply_into(const C* a, C* b, Index n) {
 inline Status fft_zero_bytes(void* x, Index n) { return zero_array(static_cast<char*>(x), n); }
 
 // The same under names that end in the letter of a precision, s or d.
-#define VTR_NAME_ARRAY_OPERATIONS(p, R)                                            \
-    inline constexpr auto fft_zero_real_##p = zero_array<R>;                       \
-    inline constexpr auto fft_zero_complex_##p = zero_array<Complex<R>>;           \
-    inline constexpr auto fft_scale_##p = scale_array<R>;                          \
-    inline constexpr auto fft_copy_conj_complex_##p = copy_conjugates<Complex<R>>; \
-    inline constexpr auto fft_complex_multiply_##p = multiply_arrays<Complex<R>>;  \
+#define VTR_NAME_ARRAY_OPERATIONS(p, R)                                              \
+    inline constexpr auto fft_zero_real_##p = zero_array<R>;                         \
+    inline constexpr auto fft_zero_complex_##p = zero_array<Complex<R>>;             \
+    inline constexpr auto fft_scale_##p = scale_array<R>;                            \
+    inline constexpr auto fft_copy_conj_complex_##p = copy_conjugates<Complex<R>>;   \
+    inline constexpr auto fft_conj_inplace_kernel_##p = conjugate_array<Complex<R>>; \
+    inline constexpr auto fft_complex_multiply_##p = multiply_arrays<Complex<R>>;    \
     inline constexpr auto fft_complex_multiply_inplace_##p = multiply_into<Complex<R>>;
 VTR_FOR_REAL_PRECISIONS(VTR_NAME_ARRAY_OPERATIONS)
+
+// A complex number of 16-bit integers. The conjugate of an imaginary part of -32768 is 32767.
+struct ComplexInt16 {
+    int16_t re, im;
+
+    constexpr ComplexInt16 conjugate() const { return {re, int16_t(-std::max<int>(im, -32767))}; }
+};
+
+// `to` may be `from`.
+inline Status fft_copy_conj_kernel_i16(const ComplexInt16* from, ComplexInt16* to, Index n) {
+    const Status status = check_arrays(n, from, to);
+    if (status != FFT_STATUS_OK) return status;
+    for (Index i = 0; i < n; ++i) store(to + i, load(from + i).conjugate());
+    return FFT_STATUS_OK;
+}
+
+inline Status fft_conj_inplace_kernel_i16(ComplexInt16* x, Index n) {
+    return fft_copy_conj_kernel_i16(x, x, n);
+}
+
+// `copy` receives the numbers, and `mirror` their conjugates in the opposite order.
+inline Status fft_copy_and_mirror_conj_kernel_i16(const ComplexInt16* from, ComplexInt16* copy,
+                                                  ComplexInt16* mirror, Index n) {
+    const Status status = check_arrays(n, from, copy, mirror);
+    if (status != FFT_STATUS_OK) return status;
+    for (Index i = 0; i < n; ++i) {
+        const ComplexInt16 value = load(from + i);
+        store(copy + i, value);
+        store(mirror + n - 1 - i, value.conjugate());
+    }
+    return FFT_STATUS_OK;
+}
 
 }  // namespace vtr::fft

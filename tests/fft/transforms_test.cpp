@@ -285,6 +285,35 @@ TEST(FftArrays, ScaleHasItsSpecialFactors) {
               std::pair(FFT_STATUS_NULL_POINTER, FFT_STATUS_BAD_LENGTH));
 }
 
+TYPED_TEST(Fft, ConjugationInPlaceOnlyFlipsTheSignsOfImaginaryParts) {
+    using C = Complex<TypeParam>;
+    const TestVector<C> x(5, 1, [](Index i) { return i < 4 ? C{-1, TypeParam(i) - 2} : C{3, -0.0}; }, 1);
+    const TestVector<C> before = x;
+    const auto conjugate = pick<TypeParam>(fft_conj_inplace_kernel_s, fft_conj_inplace_kernel_d);
+    EXPECT_EQ(conjugate(x.data(), 5), FFT_STATUS_OK);
+    for (Index i = 0; i < 5; ++i) EXPECT_TRUE(is_identical(x[i], conj(before[i])));
+}
+
+TEST(FftArrays, ConjugatesOf16BitsSaturate) {
+    constexpr int least = -32768;
+    const std::pair<ComplexInt16, int> numbers_and_conjugates[] = {
+        {{1, 5}, -5}, {{least, 0}, 0}, {{-3, least}, 32767}, {{0, 32767}, -32767}, {{2, -1}, 1}};
+    const Index n = std::size(numbers_and_conjugates);
+    GuardedArray<ComplexInt16> x(n, {}, 1), copy(n, {}, 1), mirror(n, {}, 1), conjugates(n, {}, 1);
+    for (Index i = 0; i < n; ++i) x.set(i, numbers_and_conjugates[i].first);
+
+    fft_copy_and_mirror_conj_kernel_i16(x.data(), copy.data(), mirror.data(), n);
+    EXPECT_TRUE(copy == x);
+    fft_copy_conj_kernel_i16(x.data(), conjugates.data(), n);
+    fft_conj_inplace_kernel_i16(x.data(), n);
+    EXPECT_TRUE(conjugates == x);
+    for (Index i = 0; i < n; ++i) {
+        const auto& [number, conjugate] = numbers_and_conjugates[i];
+        EXPECT_EQ(std::pair(x[i].re, int(x[i].im)), std::pair(number.re, conjugate));
+        EXPECT_TRUE(same_bits(mirror[n - 1 - i], x[i]));
+    }
+}
+
 TYPED_TEST(Fft, SmallCodeletTable) {
     using R = TypeParam;
     using C = Complex<R>;
