@@ -126,7 +126,7 @@ private:
     std::vector<Complex<R>> x_, y_, work_;
     std::vector<std::byte> root_memory_;
     RootTable roots_;
-    ComplexTransform<R> column_;
+    OwningComplexTransform<R> column_;
 };
 
 template <RealElement R>

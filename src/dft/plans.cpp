@@ -103,7 +103,7 @@ Status general_line(const void* in, void* out, const Node* record, void* work) {
 
 template <RealElement R, Direction Way>
 Status bluestein_line(const void* in, void* out, const Node* record, void*) {
-    const auto& transform = *static_cast<const fft::ComplexTransform<R>*>(record->bluestein_data);
+    const auto& transform = *static_cast<const fft::OwningComplexTransform<R>*>(record->bluestein_data);
     const WorkBuffer<std::byte> work(transform.work_bytes());
     if (!work) return VTR_DFT_OUT_OF_MEMORY;
     transform.run(static_cast<const Complex<R>*>(in), static_cast<Complex<R>*>(out), Way, 1, work.data());
@@ -113,7 +113,7 @@ Status bluestein_line(const void* in, void* out, const Node* record, void*) {
 
 template <RealElement R>
 void release_bluestein_plan(Node* record) {
-    free_object<fft::ComplexTransform<R>>(std::exchange(record->bluestein_data, nullptr));
+    free_object<fft::OwningComplexTransform<R>>(std::exchange(record->bluestein_data, nullptr));
 }
 
 }  // namespace
@@ -159,9 +159,9 @@ void free_specs(Node* record) {
 template <RealElement R>
 Status make_bluestein_plan(Node* record) {
     if (record->first_length >= Index{1} << 29) return VTR_DFT_TOO_LONG;
-    auto transform = allocate_object<fft::ComplexTransform<R>>();
+    auto transform = allocate_object<fft::OwningComplexTransform<R>>();
     if (!transform) return VTR_DFT_OUT_OF_MEMORY;
-    if (const fft::Status status = transform->prepare_as_convolution(record->first_length)) {
+    if (const fft::Status status = transform->prepare(record->first_length, fft::Method::convolution)) {
         return status_from(status);
     }
 

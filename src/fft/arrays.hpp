@@ -37,6 +37,27 @@ Owned<T[]> make_table(Index count) {
     return Owned<T[]>(static_cast<T*>(fft_malloc(count * sizeof(T))));
 }
 
+// Hands out the parts of a block one after the other, each at a multiple of 16. Without a block it hands out
+// null and only counts. So one function lays tables out twice: first to learn their size, then to fill them.
+class BlockCutter {
+public:
+    BlockCutter() = default;
+    explicit BlockCutter(void* block) : block_(static_cast<std::byte*>(block)) {}
+
+    template <class T>
+    T* take(Index count) {
+        const size_t start = round_up(bytes_, 16);
+        bytes_ = start + count * sizeof(T);
+        return block_ ? reinterpret_cast<T*>(block_ + start) : nullptr;
+    }
+    size_t bytes() const { return bytes_; }
+    bool only_counts() const { return !block_; }
+
+private:
+    std::byte* block_ = nullptr;
+    size_t bytes_ = 0;
+};
+
 // What the operations below answer: whether the arrays are there, and then whether they have an element.
 template <class... T>
 Status check_arrays(Index n, const T*... arrays) {

@@ -41,24 +41,26 @@ ComplexCodelet<R> ComplexTransform<R>::codelet_for(Index n) {
 }
 
 template <RealElement R>
-Status ComplexTransform<R>::prepare(Index n) {
+Status ComplexTransform<R>::prepare(Index n, BlockCutter& tables, Method method) {
     n_ = n;
+    if (method == Method::convolution) return prepare_convolution(tables);
     codelet_ = codelet_for(n);
     if (codelet_) return FFT_STATUS_OK;
 
     const bool has_small_factors = n <= LengthLimits<R>::largest_divisor || !factorise<R>(n).empty();
-    if (has_small_factors) return prepare_passes(n);
+    if (has_small_factors) {
+        prepare_passes(n, tables);
+        return FFT_STATUS_OK;
+    }
     if (is_too_long(n)) return FFT_STATUS_BAD_LENGTH;
-    return prepare_convolution();
+    return prepare_convolution(tables);
 }
 
 template <RealElement R>
-Status ComplexTransform<R>::prepare_passes(Index length) {
-    void* memory = fft_malloc(MixedRadix<R>::bytes(length));
-    if (!memory) return FFT_STATUS_NO_MEMORY;
-    passes_.reset(MixedRadix<R>::build(length, memory));
-    work_bytes_ = passes_->work_bytes();
-    return FFT_STATUS_OK;
+void ComplexTransform<R>::prepare_passes(Index length, BlockCutter& tables) {
+    MixedRadix<R> plan(length);
+    work_bytes_ = plan.work_bytes();
+    passes_ = plan.lay_out(tables);
 }
 
 // Since 2 j k = j^2 + k^2 - (k - j)^2, with the chirp c(j) = exp(-i pi j^2 / n) the transform is
@@ -67,20 +69,21 @@ Status ComplexTransform<R>::prepare_passes(Index length) {
 //
 // a convolution between two products (Bluestein). A cyclic one of any length m from 2 n - 1 on will do.
 template <RealElement R>
-Status ComplexTransform<R>::prepare_convolution() {
+Status ComplexTransform<R>::prepare_convolution(BlockCutter& tables) {
     const Index m = convenient_length(2 * n_ - 1);
     convolution_length_ = m;
-    if (const Status status = prepare_passes(m); status != FFT_STATUS_OK) return status;
-    work_bytes_ = m * sizeof(C) + passes_->work_bytes();
+    prepare_passes(m, tables);
+    work_bytes_ += m * sizeof(C);
+    chirp_ = tables.take<C>(n_);
+    filter_ = tables.take<C>(m);
+    if (tables.only_counts()) return FFT_STATUS_OK;
 
-    chirp_ = make_table<C>(n_);
-    filter_ = make_table<C>(m);
     const auto work = make_table<std::byte>(passes_->work_bytes());
     const auto root_memory = make_table<std::byte>(RootTable::bytes(2 * n_));
-    if (!chirp_ || !filter_ || !work || !root_memory) return FFT_STATUS_NO_MEMORY;
+    if (!work || !root_memory) return FFT_STATUS_NO_MEMORY;
 
     // The filter also takes the 1 / m of the way back. Its negative indices lie at the end.
-    zero_array(filter_.get(), m);
+    zero_array(filter_, m);
     const RootTable roots(2 * n_, root_memory.get());
     Index square = 0;  // j^2 modulo 2 n
     for (Index j = 0; j < n_; ++j) {
@@ -91,7 +94,7 @@ Status ComplexTransform<R>::prepare_convolution() {
         square += 2 * j + 1;
         if (square >= 2 * n_) square -= 2 * n_;
     }
-    passes_->run(filter_.get(), filter_.get(), Direction::forward, work.get());
+    passes_->run(filter_, filter_, Direction::forward, work.get());
     return FFT_STATUS_OK;
 }
 
@@ -107,7 +110,7 @@ void ComplexTransform<R>::convolve(ComplexArray<const R> in, ComplexArray<R> out
     for (Index j = 0; j < n_; ++j) signal[j] = source[j] * chirp_[j];
     zero_array(signal + n_, m - n_);
     passes_->run(signal, signal, Direction::forward, work_of_passes);
-    multiply_into(filter_.get(), signal, m);
+    multiply_into<C>(filter_, signal, m);
     passes_->run(signal, signal, Direction::backward, work_of_passes);
     for (Index k = 0; k < n_; ++k) target.set(k, (signal[k] * chirp_[k]) * scale);
 }
@@ -132,7 +135,20 @@ void ComplexTransform<R>::scale_result(ComplexArray<R> out, R scale) const {
     }
 }
 
+template <RealElement R>
+Status OwningComplexTransform<R>::prepare(Index n, Method method) {
+    BlockCutter counter;
+    const Status status = ComplexTransform<R>::prepare(n, counter, method);
+    if (status != FFT_STATUS_OK || counter.bytes() == 0) return status;
+    tables_ = make_table<std::byte>(counter.bytes());
+    if (!tables_) return FFT_STATUS_NO_MEMORY;
+    BlockCutter tables(tables_.get());
+    return ComplexTransform<R>::prepare(n, tables, method);
+}
+
 template class ComplexTransform<float>;
 template class ComplexTransform<double>;
+template class OwningComplexTransform<float>;
+template class OwningComplexTransform<double>;
 
 }  // namespace vtr::fft

@@ -7,6 +7,9 @@
 //     Transforms::run_complex<Direction::forward>(x, y, spec, nullptr);
 //     Transforms::free(spec);
 //
+// A spec and its tables are one block of memory. `create` takes it, and `free` gives it back; a caller who
+// has memory of its own asks get_sizes for the size, and `init` builds the spec there.
+//
 // A transform tests its spec, the spec's kind and its arrays in this order. Its output may be its input. Its
 // work area has the size that the spec tells, at any address; for a null one it takes memory, and fails
 // before it writes if there is none.
@@ -31,9 +34,9 @@ enum Scaling : int32_t {
 // spectrum may have any order.
 enum class Data { complex, split, real, scrambled };
 
-// What every spec starts with: a code for the operations that may be applied to it.
+// What every spec starts with: a code for the operations that may be applied to it, 0 once it is freed.
 struct Spec {
-    uint32_t kind;
+    uint32_t kind = 0;
 };
 
 // The operations on the specs of one kind. The `size` of a spec is its length n; if ByOrder, it is the order,
@@ -43,39 +46,70 @@ class Specs {
 public:
     using C = Complex<R>;
 
-    // *spec is written on success only. The mode is a hint, and no transform takes one.
-    static Status create(Spec** spec, int32_t size, int32_t scaling, int32_t /* mode */) {
-        if (ByOrder && (size < 0 || size > 30)) return FFT_STATUS_BAD_ORDER;
-        if (!spec) return FFT_STATUS_NULL_POINTER;
-        const Index n = ByOrder ? Index{1} << size : size;
-        if (n < 1) return FFT_STATUS_BAD_LENGTH;
+    // The bytes that `init` wants as its memory, those of its buffer, of which it needs none, and those of a
+    // work area. The mode is a hint, and no transform takes one.
+    static Status get_sizes(int32_t size, int32_t scaling, int32_t /* mode */, Index* spec_bytes,
+                            Index* init_bytes, Index* work_bytes) {
+        if (const Status status = check_size(size); status != FFT_STATUS_OK) return status;
+        if (!spec_bytes || !init_bytes || !work_bytes) return FFT_STATUS_NULL_POINTER;
+        BlockCutter counter;
+        Record draft;
+        counter.take<Record>(1);
+        if (const Status status = prepare(draft, size, scaling, counter); status != FFT_STATUS_OK) {
+            return status;
+        }
+        *spec_bytes = counter.bytes() + alignment;
+        *init_bytes = 0;
+        *work_bytes = buffer_bytes(draft);
+        return FFT_STATUS_OK;
+    }
 
-        void* memory = fft_malloc(sizeof(Record));
-        if (!memory) return FFT_STATUS_NO_MEMORY;
-        auto* record = new (memory) Record;
-        record->kind = kind_code();
-        const Status status = prepare(*record, n, scaling);
+    // Builds a spec in the caller's memory, which may start anywhere. *spec is written on success only.
+    static Status init(Spec** spec, int32_t size, int32_t scaling, int32_t /* mode */, void* memory,
+                       void* /* buffer */) {
+        if (!spec) return FFT_STATUS_NULL_POINTER;
+        if (const Status status = check_size(size); status != FFT_STATUS_OK) return status;
+        if (const Status status = check_length(length_of(size)); status != FFT_STATUS_OK) return status;
+        if (!memory) return FFT_STATUS_NULL_POINTER;
+        BlockCutter block(align_up(memory, alignment));
+        Record* record = new (block.take<Record>(1)) Record;
+        const Status status = prepare(*record, size, scaling, block);
         if (status == FFT_STATUS_OK) {
+            record->kind = kind_code();
             *spec = record;
-        } else {
-            free(record);
         }
         return status;
+    }
+
+    // The same in memory of the library.
+    static Status create(Spec** spec, int32_t size, int32_t scaling, int32_t mode) {
+        if (!spec) return FFT_STATUS_NULL_POINTER;
+        Index spec_bytes = 0, init_bytes = 0, work_bytes = 0;
+        const Status sizes_status = get_sizes(size, scaling, mode, &spec_bytes, &init_bytes, &work_bytes);
+        if (sizes_status != FFT_STATUS_OK) return sizes_status;
+
+        auto memory = make_table<std::byte>(spec_bytes);
+        if (!memory) return FFT_STATUS_NO_MEMORY;
+        Spec* made = nullptr;
+        const Status status = init(&made, size, scaling, mode, memory.get(), nullptr);
+        if (status != FFT_STATUS_OK) return status;
+        static_cast<Record*>(made)->owned_memory = memory.release();
+        *spec = made;
+        return FFT_STATUS_OK;
     }
 
     // The bytes of a work area, which are 0 if the transform needs none.
     static Status get_buffer_size(const Spec* spec, Index* bytes) {
         if (!bytes) return FFT_STATUS_NULL_POINTER;
         if (const Status status = check(spec); status != FFT_STATUS_OK) return status;
-        const size_t needed = static_cast<const Record*>(spec)->transform.work_bytes();
-        *bytes = needed > 0 ? needed + work_alignment : 0;
+        *bytes = buffer_bytes(*static_cast<const Record*>(spec));
         return FFT_STATUS_OK;
     }
 
     static Status free(Spec* spec) {
         if (const Status status = check(spec); status != FFT_STATUS_OK) return status;
-        static_cast<Record*>(spec)->~Record();
-        fft_free(spec);
+        spec->kind = 0;
+        fft_free(static_cast<Record*>(spec)->owned_memory);
         return FFT_STATUS_OK;
     }
 
@@ -109,17 +143,20 @@ public:
 
 private:
     static constexpr bool in_double = std::same_as<R, double>;
-    static constexpr size_t work_alignment = 32;
+    static constexpr size_t alignment = 32;
 
     using TransformOfComplex =
         std::conditional_t<D == Data::scrambled, ScrambledTransform<R>, ComplexTransform<R>>;
     using Transform = std::conditional_t<D == Data::real, RealTransform<R>, TransformOfComplex>;
 
+    // The tables follow it in the same block.
     struct Record : Spec {
-        R forward_scale;
-        R backward_scale;
+        void* owned_memory = nullptr;  // null in the caller's memory
+        R forward_scale = 1;
+        R backward_scale = 1;
         Transform transform;
     };
+    static_assert(std::is_trivially_destructible_v<Record>);
 
     // clang-format off
     //                  complex   split   real   scrambled
@@ -139,6 +176,12 @@ private:
         return spec->kind == kind_code() ? FFT_STATUS_OK : FFT_STATUS_WRONG_KIND;
     }
 
+    static Status check_size(int32_t size) {
+        if (ByOrder) return size >= 0 && size <= 30 ? FFT_STATUS_OK : FFT_STATUS_BAD_ORDER;
+        return size >= 1 ? FFT_STATUS_OK : FFT_STATUS_BAD_LENGTH;
+    }
+    static Index length_of(int32_t size) { return ByOrder ? Index{1} << size : size; }
+
     static Status check_length(Index n) {
         if (std::has_single_bit(size_t(n))) {
             const Index longest_complex = Index{1} << (in_double ? 27 : 28);
@@ -149,9 +192,14 @@ private:
         return n < too_long ? FFT_STATUS_OK : FFT_STATUS_BAD_LENGTH;
     }
 
-    static Status prepare(Record& record, Index n, int32_t scaling) {
-        record.forward_scale = 1;
-        record.backward_scale = 1;
+    static Index buffer_bytes(const Record& record) {
+        const size_t needed = record.transform.work_bytes();
+        return needed > 0 ? needed + alignment : 0;
+    }
+
+    // See transforms.hpp: first only counts the tables, and then fills them.
+    static Status prepare(Record& record, int32_t size, int32_t scaling, BlockCutter& tables) {
+        const Index n = length_of(size);
         switch (scaling) {
         case FFT_SCALE_FORWARD: record.forward_scale = 1 / R(n); break;
         case FFT_SCALE_BACKWARD: record.backward_scale = 1 / R(n); break;
@@ -162,7 +210,7 @@ private:
         default: return FFT_STATUS_BAD_FLAG;
         }
         if (const Status status = check_length(n); status != FFT_STATUS_OK) return status;
-        return record.transform.prepare(n);
+        return record.transform.prepare(n, tables);
     }
 
     // run(transform, scale, aligned work area), if all is in order.
@@ -179,7 +227,7 @@ private:
             work = own_work.get();
         }
         const R scale = Way == Direction::forward ? record.forward_scale : record.backward_scale;
-        run(record.transform, scale, align_up(work, work_alignment));
+        run(record.transform, scale, align_up(work, alignment));
         return FFT_STATUS_OK;
     }
 };
@@ -194,13 +242,16 @@ using SpecsByOrder = Specs<R, D, true>;
 //
 // clang-format off
 //     fft_       spec_create_  spec_get_buffer_size_  spec_free_     complex  split  real
+//                spec_get_sizes_  spec_init_
 //     fft_       forward_  backward_                                 complex  split  real (permuted)
-//     fft_dft_   spec_create_  spec_get_buffer_size_  spec_free_     complex  complex_scrambled  split  real
+//     fft_dft_   the same for specs                                  complex  complex_scrambled  split  real
 //     fft_dft_   forward_  backward_                                 complex  complex_scrambled  split
 //                                                                    real_perm  real_packed  real_ccs
 // clang-format on
 
 #define VTR_NAME_SPEC_OPERATIONS(prefix, name, Kind, R, data)                                         \
+    inline constexpr auto prefix##spec_get_sizes_##name = Kind<R, Data::data>::get_sizes;             \
+    inline constexpr auto prefix##spec_init_##name = Kind<R, Data::data>::init;                       \
     inline constexpr auto prefix##spec_create_##name = Kind<R, Data::data>::create;                   \
     inline constexpr auto prefix##spec_get_buffer_size_##name = Kind<R, Data::data>::get_buffer_size; \
     inline constexpr auto prefix##spec_free_##name = Kind<R, Data::data>::free;

@@ -39,6 +39,7 @@
 // lands on the lane after X2. Only the final vector of a row, [X5 .], has no room and goes through the stack.
 #pragma once
 
+#include "fft/arrays.hpp"
 #include "fft/codelets.hpp"
 #include "fft/passes.hpp"
 
@@ -51,7 +52,12 @@ class RootTable;
 template <RealElement R>
 class MixedRadix {
 public:
-    // For n >= 2 without a prime factor above largest_radix. `memory` has bytes(n) bytes at a multiple of 16.
+    // A plan without its tables, for n >= 2 without a prime factor above largest_radix.
+    explicit MixedRadix(Index n);
+    // The same plan in the next part of the block, ready to run; null if the block is only counted.
+    const MixedRadix* lay_out(BlockCutter& block);
+
+    // The same for a block of its own, which has bytes(n) bytes at a multiple of 16.
     static size_t bytes(Index n);
     static const MixedRadix* build(Index n, void* memory);
 
@@ -65,8 +71,6 @@ private:
     static constexpr int lanes = Vec<R>::lanes;
     static constexpr int most_passes = 18;
 
-    explicit MixedRadix(Index n);
-    size_t lay_out_tables(std::byte* memory);
     void fill_places(uint32_t* places) const;
     void fill_twiddles(const Pass<R>& pass, const RootTable& roots, Split<R>* twiddles) const;
 

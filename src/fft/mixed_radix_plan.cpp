@@ -65,24 +65,6 @@ void fill_prime_tables(int p, uint8_t* powers, PrimeWeight<R>* weights) {
     }
 }
 
-// Hands out the parts of a block one after the other. Without memory it only counts.
-class BlockCutter {
-public:
-    explicit BlockCutter(std::byte* memory) : memory_(memory) {}
-
-    template <class T>
-    T* take(Index count) {
-        const size_t start = round_up(bytes_, 16);
-        bytes_ = start + count * sizeof(T);
-        return memory_ ? reinterpret_cast<T*>(memory_ + start) : nullptr;
-    }
-    size_t bytes() const { return bytes_; }
-
-private:
-    std::byte* memory_;
-    size_t bytes_ = 0;
-};
-
 }  // namespace
 
 // Everything but the tables.
@@ -119,22 +101,8 @@ MixedRadix<R>::MixedRadix(Index n) : n_(n) {
 }
 
 template <RealElement R>
-size_t MixedRadix<R>::bytes(Index n) {
-    return MixedRadix(n).lay_out_tables(nullptr);
-}
-
-template <RealElement R>
-const MixedRadix<R>* MixedRadix<R>::build(Index n, void* memory) {
-    auto* plan = new (memory) MixedRadix(n);
-    plan->lay_out_tables(static_cast<std::byte*>(memory));
-    return plan;
-}
-
-// Answers the size of the block that starts with this plan. With memory, it fills the tables too.
-template <RealElement R>
-size_t MixedRadix<R>::lay_out_tables(std::byte* memory) {
-    BlockCutter block(memory);
-    block.take<MixedRadix>(1);
+const MixedRadix<R>* MixedRadix<R>::lay_out(BlockCutter& block) {
+    MixedRadix* place = block.take<MixedRadix>(1);
     uint32_t* places = block.take<uint32_t>(groups_);
 
     Split<R>* twiddles[most_passes];
@@ -146,21 +114,32 @@ size_t MixedRadix<R>::lay_out_tables(std::byte* memory) {
         if (!is_large_prime(pass.radix)) continue;
         auto* powers = block.take<uint8_t>(prime_table_length(pass.radix));
         auto* weights = block.take<PrimeWeight<R>>(prime_table_length(pass.radix));
-        if (memory) fill_prime_tables(pass.radix, powers, weights);
+        if (!block.only_counts()) fill_prime_tables(pass.radix, powers, weights);
         pass.powers = powers;
         pass.weights = weights;
     }
     // Only needed here, but it is small, and a block of its own could be refused.
     std::byte* root_memory = block.take<std::byte>(RootTable::bytes(n_));
+    if (block.only_counts()) return nullptr;
 
-    if (memory) {
-        fill_places(places);
-        places_ = places;
-        const RootTable roots(n_, root_memory);
-        for (int level = 1; level <= last_level_; ++level)
-            fill_twiddles(passes_[level], roots, twiddles[level]);
-    }
-    return block.bytes();
+    fill_places(places);
+    places_ = places;
+    const RootTable roots(n_, root_memory);
+    for (int level = 1; level <= last_level_; ++level) fill_twiddles(passes_[level], roots, twiddles[level]);
+    return new (place) MixedRadix(*this);
+}
+
+template <RealElement R>
+size_t MixedRadix<R>::bytes(Index n) {
+    BlockCutter counter;
+    MixedRadix(n).lay_out(counter);
+    return counter.bytes();
+}
+
+template <RealElement R>
+const MixedRadix<R>* MixedRadix<R>::build(Index n, void* memory) {
+    BlockCutter block(memory);
+    return MixedRadix(n).lay_out(block);
 }
 
 // The last pass joins the transforms of every radix-th value, and wants those one after the other. So the
@@ -197,8 +176,10 @@ void MixedRadix<R>::fill_twiddles(const Pass<R>& pass, const RootTable& roots, S
     }
 }
 
-#define INSTANTIATE(p, R)                        \
-    template size_t MixedRadix<R>::bytes(Index); \
+#define INSTANTIATE(p, R)                                               \
+    template MixedRadix<R>::MixedRadix(Index);                          \
+    template const MixedRadix<R>* MixedRadix<R>::lay_out(BlockCutter&); \
+    template size_t MixedRadix<R>::bytes(Index);                        \
     template const MixedRadix<R>* MixedRadix<R>::build(Index, void*);
 VTR_FOR_REAL_PRECISIONS(INSTANTIATE)
 

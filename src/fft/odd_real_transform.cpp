@@ -90,18 +90,20 @@ void columns_backward(Index m, const Complex<R>* rows, RowTwiddles<const R> twid
 }  // namespace
 
 template <RealElement R>
-Status OddRealTransform<R>::prepare(Index n) {
+Status OddRealTransform<R>::prepare(Index n, BlockCutter& tables) {
     if (ComplexTransform<R>::is_too_long(n)) return FFT_STATUS_BAD_LENGTH;
     radix_ = choose_column_radix(n);
     row_length_ = n / radix_;
-    if (const Status status = row_transform_.prepare(row_length_); status != FFT_STATUS_OK) return status;
+    if (const Status status = row_transform_.prepare(row_length_, tables); status != FFT_STATUS_OK) {
+        return status;
+    }
     if (radix_ == 1) return FFT_STATUS_OK;
 
-    twiddles_ = make_table<R>(n - row_length_);
-    const auto root_memory = make_table<std::byte>(RootTable::bytes(n));
-    if (!twiddles_ || !root_memory) return FFT_STATUS_NO_MEMORY;
-    const RootTable roots(n, n / 2, root_memory.get());
-    const RowTwiddles<R> twiddles{twiddles_.get(), row_length_};
+    twiddles_ = tables.take<R>(n - row_length_);
+    std::byte* root_memory = tables.take<std::byte>(RootTable::bytes(n));
+    if (tables.only_counts()) return FFT_STATUS_OK;
+    const RootTable roots(n, n / 2, root_memory);
+    const RowTwiddles<R> twiddles{twiddles_, row_length_};
     for (Index k = 1; k <= radix_ / 2; ++k) {
         for (Index j = 0; j < row_length_; ++j) {
             const Complex<double> root = roots[j * k];
@@ -120,7 +122,7 @@ R OddRealTransform<R>::forward(const R* in, C* pairs, R scale, void* work) const
     C* rows = static_cast<C*>(work);
     void* other_work = static_cast<std::byte*>(work) + rows_bytes();
     with_column_radix(
-        r, [&]<int Radix>(Constant<Radix>) { columns_forward<Radix, R>(m, in, {twiddles_.get(), m}, rows); });
+        r, [&]<int Radix>(Constant<Radix>) { columns_forward<Radix, R>(m, in, {twiddles_, m}, rows); });
 
     // The second half of row 0 mirrors its own first half.
     row_transform_.run(rows, rows, Direction::forward, 1, other_work);
@@ -154,7 +156,7 @@ void OddRealTransform<R>::backward(R first, const C* pairs, R* out, R scale, voi
         row_transform_.run(row, row, Direction::backward, 1, other_work);
     }
     with_column_radix(r, [&]<int Radix>(Constant<Radix>) {
-        columns_backward<Radix, R>(m, rows, {twiddles_.get(), m}, out, scale);
+        columns_backward<Radix, R>(m, rows, {twiddles_, m}, out, scale);
     });
 }
 

@@ -27,18 +27,18 @@ void mix_mirror_images(Index h, const C* from, C* to, const C* twiddles, RealOf<
 }  // namespace
 
 template <RealElement R>
-Status RealTransform<R>::prepare(Index n) {
+Status RealTransform<R>::prepare(Index n, BlockCutter& tables) {
     n_ = n;
     forward_codelet_ = find_real_codelet<R>(n, Direction::forward);
     backward_codelet_ = find_real_codelet<R>(n, Direction::backward);
     if (forward_codelet_) return FFT_STATUS_OK;
-    if (n % 2 == 1) return odd_.prepare(n);
-    if (const Status status = half_.prepare(n / 2); status != FFT_STATUS_OK) return status;
+    if (n % 2 == 1) return odd_.prepare(n, tables);
+    if (const Status status = half_.prepare(n / 2, tables); status != FFT_STATUS_OK) return status;
 
-    twiddles_ = make_table<C>(n / 4);
-    const auto root_memory = make_table<std::byte>(RootTable::bytes(n));
-    if (!twiddles_ || !root_memory) return FFT_STATUS_NO_MEMORY;
-    const RootTable roots(n, n / 4, root_memory.get());
+    twiddles_ = tables.take<C>(n / 4);
+    std::byte* root_memory = tables.take<std::byte>(RootTable::bytes(n));
+    if (tables.only_counts()) return FFT_STATUS_OK;
+    const RootTable roots(n, n / 4, root_memory);
     for (Index k = 1; k <= n / 4; ++k) {
         const Complex<double> root = roots[k];
         twiddles_[k - 1] = {R((1 - root.im) / 2), R(-root.re / 2)};
@@ -57,7 +57,7 @@ VTR_INLINE void RealTransform<R>::forward(const R* in, R* out, Spectrum spectrum
     C* z = static_cast<C*>(work);
     void* other_work = static_cast<std::byte*>(work) + half_spectrum_bytes();
     half_.run(reinterpret_cast<const C*>(in), z, Direction::forward, 1, other_work);
-    mix_mirror_images<Direction::forward>(n_ / 2, z + 1, pairs, twiddles_.get(), scale);
+    mix_mirror_images<Direction::forward>(n_ / 2, z + 1, pairs, twiddles_, scale);
     spectrum.store_ends(out, (z[0].re + z[0].im) * scale, (z[0].re - z[0].im) * scale);
 }
 
@@ -75,7 +75,7 @@ VTR_INLINE void RealTransform<R>::backward(const R* in, R* out, Spectrum spectru
     const R middle = load(in + spectrum.middle());
     // This makes 2 Z: the way back of half the length multiplies by h, where that of n multiplies by 2 h.
     z[0] = C{first + middle, first - middle} * scale;
-    mix_mirror_images<Direction::backward>(n_ / 2, pairs, z + 1, twiddles_.get(), 2 * scale);
+    mix_mirror_images<Direction::backward>(n_ / 2, pairs, z + 1, twiddles_, 2 * scale);
     half_.run(z, reinterpret_cast<C*>(out), Direction::backward, 1, other_work);
 }
 

@@ -26,9 +26,9 @@ Index product_of(std::span<const Index> radices) {
 }  // namespace
 
 template <RealElement R>
-Status ScrambledTransform<R>::prepare(Index n) {
+Status ScrambledTransform<R>::prepare(Index n, BlockCutter& tables) {
     n_ = n;
-    if (const Status status = ordered_.prepare(n); status != FFT_STATUS_OK) return status;
+    if (const Status status = ordered_.prepare(n, tables); status != FFT_STATUS_OK) return status;
     if (n <= LengthLimits<R>::scrambled_above || std::has_single_bit(size_t(n))) return FFT_STATUS_OK;
     const Factors factors = factorise<R>(n);
     if (factors.empty()) return FFT_STATUS_OK;
@@ -43,15 +43,11 @@ Status ScrambledTransform<R>::prepare(Index n) {
     const std::span<const Index> low = all.first(low_count);
     const std::span<const Index> middle = rest.first(rest.size() - high_count);
     const std::span<const Index> high = rest.last(high_count);
-    frequencies_ = make_table<uint32_t>(product_of(low) + product_of(middle) + product_of(high));
-    if (!frequencies_) return FFT_STATUS_NO_MEMORY;
-
-    uint32_t* next_table = frequencies_.get();
     const auto make_group = [&](std::span<const Index> radices, Index frequency_unit) {
-        const DigitGroup group{product_of(radices), next_table};
-        fill_digit_reversal(radices, frequency_unit, next_table);
-        next_table += group.size;
-        return group;
+        const Index size = product_of(radices);
+        uint32_t* frequencies = tables.take<uint32_t>(size);
+        if (!tables.only_counts()) fill_digit_reversal(radices, frequency_unit, frequencies);
+        return DigitGroup{size, frequencies};
     };
     high_ = make_group(high, 1);
     middle_ = make_group(middle, high_.size);
@@ -75,7 +71,7 @@ void ScrambledTransform<R>::for_each_place(Body body) const {
 
 template <RealElement R>
 void ScrambledTransform<R>::run(const C* in, C* out, Direction direction, R scale, void* work) const {
-    if (!frequencies_) {
+    if (has_natural_order()) {
         ordered_.run(in, out, direction, scale, work);
         return;
     }

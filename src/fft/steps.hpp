@@ -1,5 +1,5 @@
 // The single steps of a long transform, for code that has work of its own between them; without such work a
-// ComplexTransform is 1.5 to 4 times as fast. There are two ways to take one apart: into halves all the way
+// ComplexTransform is 1.4 to 4 times as fast. There are two ways to take one apart: into halves all the way
 // down, or once into eight columns.
 //
 // clang-format off
@@ -25,11 +25,12 @@
 //
 //     re0 re1 im0 im1  re2 re3 im2 im3  ...
 //
-// Work on a part of a matrix is quicker in a buffer. gather_block and its neighbours take a block there and
-// back, and can group the numbers on the way.
+// gather_block and its neighbours take a block of a matrix to a buffer and back, and can group the numbers on
+// the way.
 //
 // Arrays may start at any byte, and nothing is scaled. No step takes memory, checks its arguments or can
-// fail: the caller brings the ComplexTransform of a column, and the RootTable of the whole length.
+// fail: the caller brings the RootTable of the whole length, and an OwningComplexTransform of that of a
+// column.
 #pragma once
 
 #include <bit>

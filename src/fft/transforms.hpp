@@ -1,6 +1,8 @@
-// Transforms of any length. Each is prepared once, which takes memory and may fail, and is then only read:
-// it runs on any number of threads, each with a work area of work_bytes() at a multiple of 16. Input and
-// output may be the same arrays, at any address. The result is multiplied by `scale`.
+// Transforms of any length. Each is prepared twice: first with a BlockCutter that only counts the bytes of
+// its tables, and then with a block of so many bytes at a multiple of 16, which must outlive it. Either may
+// fail. From then on a transform is only read: it runs on any number of threads, each with a work area of
+// work_bytes() at a multiple of 16. Input and output may be the same arrays, at any address. The result is
+// multiplied by `scale`.
 #pragma once
 
 #include "fft/arrays.hpp"
@@ -14,7 +16,10 @@ constexpr size_t work_part_bytes(Index count) {
     return round_up(count * sizeof(T), 64);
 }
 
-// A codelet if the length is short, passes if its factors are small, and else a convolution.
+// How a complex transform goes. The fastest way is a codelet if the length is short, passes if its factors
+// are small, and else a convolution. A convolution is possible for any 2 <= n < 2^29.
+enum class Method { fastest, convolution };
+
 template <RealElement R>
 class ComplexTransform {
 public:
@@ -24,12 +29,7 @@ public:
     static bool is_too_long(Index n);
     // The codelet that `prepare` chooses; null for a length that goes another way.
     static ComplexCodelet<R> codelet_for(Index n);
-    Status prepare(Index n);
-    // For src/dft, in place of `prepare`: a convolution whatever the factors are, for any 2 <= n < 2^29.
-    Status prepare_as_convolution(Index n) {
-        n_ = n;
-        return prepare_convolution();
-    }
+    Status prepare(Index n, BlockCutter& tables, Method method = Method::fastest);
     size_t work_bytes() const { return work_bytes_; }
 
     VTR_INLINE void run(const ComplexArray<const R>& in, const ComplexArray<R>& out, Direction direction,
@@ -47,8 +47,8 @@ public:
     }
 
 private:
-    Status prepare_passes(Index length);
-    Status prepare_convolution();
+    void prepare_passes(Index length, BlockCutter& tables);
+    Status prepare_convolution(BlockCutter& tables);
     void run_codelet_on_parts(ComplexArray<const R> in, ComplexArray<R> out, Direction direction,
                               R scale) const;
     void convolve(ComplexArray<const R> in, ComplexArray<R> out, Direction direction, R scale,
@@ -58,11 +58,21 @@ private:
     Index n_ = 0;
     size_t work_bytes_ = 0;
     ComplexCodelet<R> codelet_ = nullptr;
-    Owned<const MixedRadix<R>> passes_;  // of n, or of the length of the convolution
+    const MixedRadix<R>* passes_ = nullptr;  // of n, or of the length of the convolution
 
     Index convolution_length_ = 0;
-    Owned<C[]> chirp_;   // exp(-i pi j^2 / n), for j < n
-    Owned<C[]> filter_;  // the spectrum of its conjugate, over the length of the convolution
+    C* chirp_ = nullptr;   // exp(-i pi j^2 / n), for j < n
+    C* filter_ = nullptr;  // the spectrum of its conjugate, over the length of the convolution
+};
+
+// The same with a block of its own for the tables, so that it is prepared once.
+template <RealElement R>
+class OwningComplexTransform : public ComplexTransform<R> {
+public:
+    Status prepare(Index n, Method method = Method::fastest);
+
+private:
+    Owned<std::byte[]> tables_;
 };
 
 // A complex transform whose spectrum, if it is long, has the order of its reversed digits: with the factors
@@ -73,7 +83,7 @@ class ScrambledTransform {
 public:
     using C = Complex<R>;
 
-    Status prepare(Index n);
+    Status prepare(Index n, BlockCutter& tables);
     size_t work_bytes() const { return spectrum_bytes() + ordered_.work_bytes(); }
     void run(const C* in, C* out, Direction direction, R scale, void* work) const;
 
@@ -86,12 +96,12 @@ private:
 
     template <class Body>
     void for_each_place(Body body) const;
-    size_t spectrum_bytes() const { return frequencies_ ? work_part_bytes<C>(n_) : 0; }
+    bool has_natural_order() const { return low_.size == 0; }
+    size_t spectrum_bytes() const { return has_natural_order() ? 0 : work_part_bytes<C>(n_); }
 
     Index n_ = 0;
     ComplexTransform<R> ordered_;
-    Owned<uint32_t[]> frequencies_;  // of the three groups; null where the order is the natural one
-    DigitGroup low_{}, middle_{}, high_{};
+    DigitGroup low_{}, middle_{}, high_{};  // empty where the order is the natural one
 };
 
 // Real data of an odd length, and the half of its spectrum that tells all: the real X(0), and the pairs (re,
@@ -101,7 +111,7 @@ class OddRealTransform {
 public:
     using C = Complex<R>;
 
-    Status prepare(Index n);
+    Status prepare(Index n, BlockCutter& tables);
     size_t work_bytes() const { return rows_bytes() + row_transform_.work_bytes(); }
     // Answers X(0).
     R forward(const R* in, C* pairs, R scale, void* work) const;
@@ -114,7 +124,7 @@ private:
     Index radix_ = 0;
     Index row_length_ = 0;
     ComplexTransform<R> row_transform_;
-    Owned<R[]> twiddles_;
+    R* twiddles_ = nullptr;
 };
 
 // Real data of any length: a codelet, the transform above, or a complex transform of half the length.
@@ -123,7 +133,7 @@ class RealTransform {
 public:
     using C = Complex<R>;
 
-    Status prepare(Index n);
+    Status prepare(Index n, BlockCutter& tables);
     size_t work_bytes() const {
         if (forward_codelet_) return 0;
         if (n_ % 2 == 1) return odd_.work_bytes();
@@ -142,7 +152,7 @@ private:
     RealCodelet<R> backward_codelet_ = nullptr;
     OddRealTransform<R> odd_;
     ComplexTransform<R> half_;
-    Owned<C[]> twiddles_;
+    C* twiddles_ = nullptr;
 };
 
 }  // namespace vtr::fft

@@ -62,7 +62,7 @@ TYPED_TEST(FftSteps, PairsOfColumnsAndTheirJoinGiveTheWholeTransform) {
     for (const Index m : {16, 32, 64, 128, 2048}) {
         const Index n = 8 * m;
         const Roots roots(n);
-        ComplexTransform<R> column;
+        OwningComplexTransform<R> column;
         ASSERT_EQ(column.prepare(m), FFT_STATUS_OK);
         const auto work = guarded_bytes(column.work_bytes(), 0);
         std::vector<C> x(n);

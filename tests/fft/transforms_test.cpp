@@ -164,6 +164,43 @@ TYPED_TEST(Fft, SplitDataGivesTheSameBitsAtAnyDistance) {
     }
 }
 
+// Without an allocation, in just as many bytes as it asks for.
+TYPED_TEST(Fft, ASpecInTheCallersMemoryDoesTheSame) {
+    using R = TypeParam;
+    using C = Complex<R>;
+    Random random;
+    const auto check = [&]<Data D>(Constant<D>, int32_t order, auto run) {
+        const Index n = Index{1} << order;
+        const Prepared<R, D, true> created(order, FFT_SCALE_SQRT);
+        std::vector<C> x(n), expected(n), y(n);
+        std::ranges::generate(x, [&] { return random.value<C>(); });
+        run(x.data(), expected.data(), created.spec, created.work.get());
+
+        const ShortOfMemory short_of_memory;
+        const int64_t blocks = test_allocator.live_blocks;
+        Index spec_bytes = 0, init_bytes = 0, work_bytes = 0, buffer_bytes = 0;
+        created.get_sizes(order, FFT_SCALE_SQRT, 0, &spec_bytes, &init_bytes, &work_bytes);
+        const auto memory = guarded_bytes(spec_bytes, 1), init_buffer = guarded_bytes(init_bytes, 0);
+        Spec* spec = nullptr;
+        ASSERT_EQ(created.init(&spec, order, FFT_SCALE_SQRT, 0, memory.get(), init_buffer.get()),
+                  FFT_STATUS_OK);
+        created.get_buffer_size(spec, &buffer_bytes);
+        EXPECT_EQ(work_bytes, buffer_bytes);
+        run(x.data(), y.data(), spec, created.work.get());
+        EXPECT_EQ(y, expected) << order;
+
+        EXPECT_EQ(created.free(spec), FFT_STATUS_OK);
+        EXPECT_EQ(created.free(spec), FFT_STATUS_WRONG_KIND);
+        EXPECT_EQ(test_allocator.live_blocks, blocks);
+    };
+    for (const int32_t order : {0, 5, 6, 7, 10, 15}) {
+        check(Constant<Data::complex>{}, order, pick<R>(fft_forward_complex_s, fft_forward_complex_d));
+        check(Constant<Data::real>{}, order, [](const C* x, C* y, const Spec* spec, void* work) {
+            pick<R>(fft_forward_real_s, fft_forward_real_d)(as_reals(x), as_reals(y), spec, work);
+        });
+    }
+}
+
 TYPED_TEST(Fft, ScalesEachDirectionAsItsFlagSays) {
     using R = TypeParam;
     const std::tuple<Scaling, R, R> cases[] = {{FFT_SCALE_FORWARD, 1 / 256.0, 1},
@@ -225,18 +262,41 @@ TEST(FftStatus, OfCreation) {
         {fft_spec_create_complex_s, 31, 3, FFT_STATUS_BAD_ORDER},
         {fft_spec_create_complex_s, 29, 1, FFT_STATUS_BAD_ORDER},
         {fft_spec_create_real_d, 29, 1, FFT_STATUS_BAD_ORDER},
-        // The longest ones get as far as their tables.
+        // The longest ones get as far as their memory.
         {fft_spec_create_real_s, 29, 1, FFT_STATUS_NO_MEMORY},
         {fft_spec_create_complex_d, 27, 1, FFT_STATUS_NO_MEMORY},
         {fft_dft_spec_create_complex_s, (1 << 26) - 1, 1, FFT_STATUS_NO_MEMORY},
     };
     for (const auto& [create, size, flag, expected] : cases) {
-        const ShortOfMemory memory(1);
+        const ShortOfMemory memory;
         Spec* spec = nullptr;
         EXPECT_EQ(create(&spec, size, flag, 0), expected) << size;
         EXPECT_EQ(spec, nullptr);
     }
     EXPECT_EQ(fft_dft_spec_create_real_s(nullptr, 0, 0, 0), FFT_STATUS_NULL_POINTER);
+    EXPECT_EQ(fft_spec_create_real_s(nullptr, 31, 0, 0), FFT_STATUS_NULL_POINTER);
+}
+
+TEST(FftStatus, OfSizesAndOfASpecInTheCallersMemory) {
+    Index bytes[3];
+    const std::tuple<int32_t, int32_t, Index*, Status> sizes[] = {
+        {-1, 3, nullptr, FFT_STATUS_BAD_ORDER},    {31, 3, nullptr, FFT_STATUS_BAD_ORDER},
+        {28, 3, nullptr, FFT_STATUS_NULL_POINTER}, {28, 3, bytes, FFT_STATUS_BAD_FLAG},
+        {28, 8, bytes, FFT_STATUS_BAD_ORDER},      {27, 8, bytes, FFT_STATUS_OK}};
+    for (const auto& [order, flag, output, expected] : sizes)
+        EXPECT_EQ(fft_spec_get_sizes_complex_d(order, flag, 0, bytes + 1, bytes + 2, output), expected);
+
+    const std::tuple<int32_t, int32_t, bool, Status> specs[] = {{28, 3, false, FFT_STATUS_BAD_ORDER},
+                                                                {2, 3, false, FFT_STATUS_NULL_POINTER},
+                                                                {2, 3, true, FFT_STATUS_BAD_FLAG}};
+    const auto memory = guarded_bytes(1000, 0);
+    Spec* spec = nullptr;
+    for (const auto& [order, flag, has_memory, expected] : specs) {
+        void* block = has_memory ? memory.get() : nullptr;
+        EXPECT_EQ(fft_spec_init_complex_d(&spec, order, flag, 0, block, nullptr), expected);
+        EXPECT_EQ(fft_spec_init_complex_d(nullptr, order, flag, 0, block, nullptr), FFT_STATUS_NULL_POINTER);
+    }
+    EXPECT_EQ(spec, nullptr);
 }
 
 TEST(FftStatus, OfTransforms) {
