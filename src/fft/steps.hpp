@@ -161,8 +161,10 @@ void gather_block(const T* from, T* to, Index stride, Index rows, Index columns)
 }
 
 // The same, and groups the numbers. Here and below, the columns must fill whole groups.
+// Where g++ 14 sees that numbers are interleaved, it warns of the code for split ones; so it is not inlined.
 template <RealElement R>
-void gather_groups(const ComplexArray<const R>& from, R* to, Index stride, Index rows, Index columns) {
+[[gnu::noinline]] void gather_groups(const ComplexArray<const R>& from, R* to, Index stride, Index rows,
+                                     Index columns) {
     for (Index row = 0; row < rows; ++row) {
         for (Index column = 0; column < columns; column += Vec<R>::lanes)
             store_group(to, row * columns + column, load_split(from, row * stride + column));
@@ -171,7 +173,8 @@ void gather_groups(const ComplexArray<const R>& from, R* to, Index stride, Index
 
 // The way back.
 template <RealElement R>
-void scatter_groups(const ComplexArray<R>& to, const R* from, Index stride, Index rows, Index columns) {
+[[gnu::noinline]] void scatter_groups(const ComplexArray<R>& to, const R* from, Index stride, Index rows,
+                                      Index columns) {
     for (Index row = 0; row < rows; ++row) {
         for (Index column = 0; column < columns; column += Vec<R>::lanes)
             store_split(to, row * stride + column, load_group(from, row * columns + column));
