@@ -1,5 +1,5 @@
-// The CSR and COO kernels against plain loops, with 32-bit integers, on stencils that fit the cache. The
-// cases are named after the kernels.
+// The CSR and COO kernels against plain loops, with 32-bit integers, on stencils. The cases are named after
+// the kernels.
 #include <vtr/spblas.h>
 
 #include <numeric>
@@ -13,6 +13,7 @@ struct Grid {
     std::string name;
     Stencil stencil;
     bool stores_both_triangles = false;  // even for a kernel that uses one
+    bool is_for_wide_blocks = false;     // of at least 40 columns, and larger than most caches
 };
 
 const Grid grids[] = {
@@ -20,6 +21,7 @@ const Grid grids[] = {
     {"27_point", {.side = 11, .dimensions = 3, .with_corners = true}},
     {"27_point_both_triangles", {.side = 11, .dimensions = 3, .with_corners = true}, true},
     {"5_point_tiny", {.side = 4, .dimensions = 2, .with_corners = false}},
+    {"5_point_large", {.side = 301, .dimensions = 2, .with_corners = false}, false, true},
 };
 
 template <Element T>
@@ -53,6 +55,7 @@ void add_on_stencils(const std::string& format, Letters name, const std::string&
     for (const Grid& grid : grids) {
         // The plain solves look for the diagonal at the end of a row.
         const bool is_product = operation == "mv" || operation == "mm";
+        if (grid.is_for_wide_blocks != (columns >= 40)) continue;
         if (grid.stores_both_triangles && (name.type == 'g' || !is_product)) continue;
         add("spblas/" + kernel + "/" + grid.name, [=](Run& run) {
             Problem<T> p(grid, name, columns);
@@ -259,8 +262,8 @@ const Suite suite([] {
     add_vector_cases();
     add_column_major_cases();
     add_row_major_cases<float>(4);
-    for (const int32_t columns : {3, 8, 32}) add_row_major_cases<double>(columns);
-    add_row_major_cases<Complex<double>>(32);
+    for (const int32_t columns : {3, 8, 32, 64}) add_row_major_cases<double>(columns);
+    for (const int32_t columns : {32, 64}) add_row_major_cases<Complex<double>>(columns);
 });
 
 }  // namespace

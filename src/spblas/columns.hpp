@@ -8,6 +8,7 @@
 #pragma once
 
 #include "common/loops.hpp"
+#include "common/prefetch.hpp"
 #include "spblas/call.hpp"
 
 // A kernel is a function of its own with all its pieces inlined, so that each gets the registers to itself.
@@ -126,6 +127,12 @@ struct DenseColumns {
     }
     VTR_INLINE void add(Index i, Row term) const { set(i, (*this)[i] + term); }
     VTR_INLINE void subtract(Index i, Row term) const { set(i, (*this)[i] - term); }
+
+    // For a solve from the last row: asks for a row that it will soon reach. The processor foresees single
+    // columns itself.
+    VTR_INLINE void prefetch_before_row(Index i) const {
+        if constexpr (L != Layout::single && L != Layout::pair) prefetch(row(i - 4), count);
+    }
 
     // The same columns from row i on.
     VTR_INLINE DenseColumns from_row(Index i) const {

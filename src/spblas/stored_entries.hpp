@@ -52,11 +52,44 @@ VTR_INLINE DenseOperands<T> dense_operands_from_base(const Call<T, I>& call) {
     return dense;
 }
 
-// Runs kernel(x, y) for the column groups of these operands.
+// What a kernel walks over, and from which end.
+enum class Pass { over_rows, over_rows_backward, over_entries };
+
+// Once row-major operands outgrow the cache, each group of columns would fetch the whole of B and C again,
+// because the groups share cache lines and pages. Then all groups pass over a few rows or entries before the
+// next ones follow. This is how many of `all` they take at a time.
+template <Element T>
+VTR_INLINE Index size_of_part(const DenseOperands<T>& dense, Pass pass, Index all) {
+    constexpr Index cache = 32 << 20, entries_in_row = 4;  // about what is usual
+    if (!dense.row_major) return all;
+    const Index bytes_in_row = dense.columns.size() * sizeof(T);
+    const Index rows = pass == Pass::over_entries ? all / entries_in_row : all;
+    if (rows * bytes_in_row * (dense.b ? 2 : 1) <= cache) return all;
+    if (pass == Pass::over_rows) return std::max<Index>(1, 1024 / bytes_in_row);
+    return std::max<Index>(8, 4096 / bytes_in_row);
+}
+
+template <Element T, class I>
+bool goes_in_parts(const Call<T, I>& call, Pass pass, Interval all) {
+    return size_of_part(dense_operands_of(call), pass, all.size()) < all.size();
+}
+
+// Runs kernel(part, x, y) for the column groups of these operands, until each has met all rows or entries.
 template <Element T, class I, class Kernel>
-VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Kernel kernel) {
-    for_each_column_group<Pieces::of_all_sizes>(dense_operands_from_base(call),
-                                                [&](auto x, auto y) { run_kernel([&] { kernel(x, y); }); });
+VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Pass pass, Interval all, Kernel kernel) {
+    const DenseOperands<T> dense = dense_operands_from_base(call);
+    const auto run_groups = [&](Interval part) {
+        for_each_column_group<Pieces::of_all_sizes>(
+            dense, [&](auto x, auto y) { run_kernel([&] { kernel(part, x, y); }); });
+    };
+    const Index size = size_of_part(dense, pass, all.size());
+    if (size >= all.size()) {
+        run_groups(all);
+        return;
+    }
+    while (all.size() > 0) {
+        run_groups(all.take(std::min(size, all.size()), pass != Pass::over_rows_backward));
+    }
 }
 
 // Some roundings differ between the two integer widths.

@@ -87,15 +87,16 @@ void coo_product(const Call<T, I>& call) {
 
     const auto alpha = [&] { return load_factor(call.alpha); };
     if (kind.type == Type::general) {
-        for_each_group_of_call(
-            call, [&](auto x, auto y) { add_general_product(Coo(call, positions), alpha(), x, y); });
+        for_each_group_of_call(call, Pass::over_entries, positions, [&](Interval part, auto x, auto y) {
+            add_general_product(Coo(call, part), alpha(), x, y);
+        });
     } else if (kind.type == Type::diagonal) {
         run_diagonal_kernel(dense_operands_from_base(call),
                             [&](auto add) { add_diagonal_product(Coo(call, positions), alpha(), add); });
     } else {
         with_half(kind, [&](auto half) {
-            for_each_group_of_call(call, [&](auto x, auto y) {
-                add_half_in_its_grouping(Coo(call, positions), half, alpha(), x, y);
+            for_each_group_of_call(call, Pass::over_entries, positions, [&](Interval part, auto x, auto y) {
+                add_half_in_its_grouping(Coo(call, part), half, alpha(), x, y);
             });
         });
     }

@@ -59,6 +59,7 @@ VTR_INLINE void substitute(const Coo<T, I>& a, Kind kind, Interval rows, DenseCo
                            TermsOf terms_of) {
     for (Index step = 0; step < rows.size(); ++step) {
         const Index i = kind.uplo() == Uplo::lower ? rows.first + step : rows.end - 1 - step;
+        if (kind.uplo() == Uplo::upper) y.prefetch_before_row(i);
         const auto [sum, diagonal] = terms_of(i);
         RowOf<T, L> solved = y[i] - sum;
         if (!kind.unit) solved = solved / (diagonal == no_entry ? zero<T> : a.divisor(diagonal));
@@ -98,21 +99,28 @@ void coo_solve(const Call<T, I>& call) {
     const Kind kind = call.kind;
     const Coo a(call, {0, load(call.entries)});
     if (kind.type == Type::diagonal) {
-        for_each_group_of_call(call, [&](auto /*x*/, auto y) { solve_diagonal(a, y); });
+        for_each_group_of_call(call, Pass::over_entries, a.positions, [&](Interval part, auto /*x*/, auto y) {
+            solve_diagonal(Coo(call, part), y);
+        });
         return;
     }
     const Index m = load(call.m);
     if (m < 1) return;
 
     const Interval rows{kind.base, kind.base + m};
+    const Pass pass = kind.uplo() == Uplo::lower ? Pass::over_rows : Pass::over_rows_backward;
     const WorkBuffer<I> memory(RowIndex<I>::size(rows, a.positions.end));
     if (!memory) {
-        for_each_group_of_call(call, [&](auto /*x*/, auto y) { solve_by_searching(a, kind, rows, y); });
+        for_each_group_of_call(call, pass, rows, [&](Interval part, auto /*x*/, auto y) {
+            solve_by_searching(a, kind, part, y);
+        });
         return;
     }
     const RowIndex<I> index(memory.data(), rows);
     with_triangle(kind, [&](auto triangle) { index.fill(a, triangle, rows); });
-    for_each_group_of_call(call, [&](auto /*x*/, auto y) { solve_with_index(a, kind, rows, index, y); });
+    for_each_group_of_call(call, pass, rows, [&](Interval part, auto /*x*/, auto y) {
+        solve_with_index(a, kind, part, index, y);
+    });
 }
 
 #define INSTANTIATE(start, p, T, I) template void coo_solve(const Call<T, I>&);

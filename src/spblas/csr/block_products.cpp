@@ -85,24 +85,44 @@ void finish_rows(const BlockProduct<T, I, L> product, const AnyHalf half) {
     });
 }
 
+// The passes of an upper triangle. All rows take the first before one takes the second, so a matrix that goes
+// in parts goes twice.
+enum class Step { add_whole_rows, finish_rows, both };
+
 }  // namespace
 
 template <Element T, class I>
 void add_half_times_block(const Call<T, I>& call, Interval rows) {
+    // body(product) for the groups of columns, and for all rows or parts of them.
+    const auto for_each_product = [&](auto body) {
+        for_each_group_of_call(
+            call, Pass::over_rows, rows,
+            [&]<Layout L>(Interval part, DenseColumns<const T, L> x, DenseColumns<T, L> y) {
+                body(BlockProduct<T, I, L>{.a = Csr(call, part),
+                                           .alpha = load_factor(call.alpha),
+                                           .x = x,
+                                           .y = y,
+                                           .column_major = call.kind.base == 1});
+            });
+    };
     with_half(call.kind, [&]<Uplo Side, Mirror Images>(Half<Side, Images> half) {
-        for_each_group_of_call(call, [&]<Layout L>(DenseColumns<const T, L> x, DenseColumns<T, L> y) {
-            const BlockProduct<T, I, L> product{.a = Csr(call, rows),
-                                                .alpha = load_factor(call.alpha),
-                                                .x = x,
-                                                .y = y,
-                                                .column_major = call.kind.base == 1};
-            if constexpr (Side == Uplo::upper && Images != Mirror::none) {
-                add_whole_rows(product);
-                finish_rows<WholeRows::have_been_added>(product, half);
+        if constexpr (Side == Uplo::upper && Images != Mirror::none) {
+            const auto take = [&](Step step) {
+                for_each_product([=](const auto& product) {
+                    if (step != Step::finish_rows) add_whole_rows(product);
+                    if (step != Step::add_whole_rows) finish_rows<WholeRows::have_been_added>(product, half);
+                });
+            };
+            if (goes_in_parts(call, Pass::over_rows, rows)) {
+                take(Step::add_whole_rows);
+                take(Step::finish_rows);
             } else {
-                finish_rows<WholeRows::are_to_be_added>(product, half);
+                take(Step::both);
             }
-        });
+        } else {
+            for_each_product(
+                [&](const auto& product) { finish_rows<WholeRows::are_to_be_added>(product, half); });
+        }
     });
 }
 

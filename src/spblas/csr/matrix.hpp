@@ -2,6 +2,7 @@
 // with a group of columns.
 #pragma once
 
+#include "common/prefetch.hpp"
 #include "spblas/stored_entries.hpp"
 
 namespace vtr::sparse {
@@ -30,9 +31,17 @@ struct Csr : StoredEntries<T, I> {
     VTR_INLINE void for_each_row(Body body) const {
         for (Index i = rows.first; i < rows.end; ++i) body(i, row(i));
     }
-    template <class Body>
-    VTR_INLINE void for_each_row_backward(Body body) const {
-        for (Index i = rows.end - 1; i >= rows.first; --i) body(i, row(i));
+
+    // The same from the last row, for a solve that replaces y.
+    template <Layout L, class Body>
+    VTR_INLINE void for_each_row_backward(DenseColumns<T, L> y, Body body) const {
+        for (Index i = rows.end - 1; i >= rows.first; --i) {
+            const Interval positions = row(i);
+            prefetch_before(this->values + positions.first, positions.size());
+            prefetch_before(this->columns + positions.first, positions.size());
+            y.prefetch_before_row(i);
+            body(i, positions);
+        }
     }
 
     // body(position, column)

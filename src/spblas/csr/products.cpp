@@ -49,8 +49,8 @@ void csr_product(const Call<T, I>& call) {
     if (kind.transposed) {
         add_transposed_product(call, rows);
     } else if (kind.type == Type::general) {
-        for_each_group_of_call(call, [&](auto x, auto y) {
-            add_general_product(Csr(call, rows), load_factor(call.alpha), x, y);
+        for_each_group_of_call(call, Pass::over_rows, rows, [&](Interval part, auto x, auto y) {
+            add_general_product(Csr(call, part), load_factor(call.alpha), x, y);
         });
     } else if (kind.type == Type::diagonal) {
         run_diagonal_kernel(dense_operands_from_base(call), [&](auto add) {

@@ -87,7 +87,7 @@ void solve_lower(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
 template <Element T, class I, Layout L>
 void solve_upper(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
     const Diag diag = last_step == LastStep::none ? Diag::unit : Diag::non_unit;
-    a.for_each_row_backward([&](Index i, Interval positions) {
+    a.for_each_row_backward(y, [&](Index i, Interval positions) {
         const CutRow row = cut_from_start(a, i, positions, diag);
         y.set(i, take_last_step(last_step, y[i] - a.times(row.others, y), a, row));
     });
@@ -108,8 +108,10 @@ VTR_INLINE void eliminate(const Csr<T, I>& a, Index i, const CutRow& row, Diag d
     const RowOf<T, L> negated = RowOf<T, L>::zero() - solved;
     const auto take_out = [&](Index p) VTR_INLINE_LAMBDA { y.add(a.column(p), negated * a.value(p)); };
     if (order == EntryOrder::forward) {
+#pragma GCC unroll 4
         for (Index p = row.others.first; p < row.others.end; ++p) take_out(p);
     } else {
+#pragma GCC unroll 4
         for (Index p = row.others.end - 1; p >= row.others.first; --p) take_out(p);
     }
 }
@@ -117,7 +119,7 @@ VTR_INLINE void eliminate(const Csr<T, I>& a, Index i, const CutRow& row, Diag d
 template <Element T, class I, Layout L>
 void solve_transposed_lower(const Csr<T, I> a, Diag diag, EntryOrder order, DenseColumns<T, L> y) {
     a.for_each_row_backward(
-        [&](Index i, Interval row) { eliminate(a, i, cut_from_end(a, i, row, diag), diag, order, y); });
+        y, [&](Index i, Interval row) { eliminate(a, i, cut_from_end(a, i, row, diag), diag, order, y); });
 }
 
 template <Element T, class I, Layout L>
@@ -149,9 +151,10 @@ void csr_solve(const Call<T, I>& call) {
     const Kind& kind = call.kind;
     const Diag diag = kind.unit ? Diag::unit : Diag::non_unit;
     const bool is_lower = kind.uplo() == Uplo::lower;
-
-    for_each_group_of_call(call, [&](auto /*x*/, auto y) {
-        const Csr a(call, {0, m});
+    const bool from_last_row = kind.type == Type::triangular && kind.transposed == is_lower;
+    const Pass pass = from_last_row ? Pass::over_rows_backward : Pass::over_rows;
+    for_each_group_of_call(call, pass, {0, m}, [&](Interval rows, auto /*x*/, auto y) {
+        const Csr a(call, rows);
         if (kind.type == Type::diagonal) {
             solve_diagonal(a, load(call.alpha), y);
         } else if (kind.transposed && is_lower) {

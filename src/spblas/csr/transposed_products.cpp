@@ -42,15 +42,15 @@ void add_transposed_triangle(const Csr<T, I> a, const Triangle<Side> triangle, U
 template <Element T, class I>
 void add_transposed_product(const Call<T, I>& call, Interval rows) {
     if (call.kind.type == Type::general) {
-        for_each_group_of_call(call, [&](auto x, auto y) {
-            add_transposed_general(Csr(call, rows), load_factor(call.alpha), x, y);
+        for_each_group_of_call(call, Pass::over_rows, rows, [&](Interval part, auto x, auto y) {
+            add_transposed_general(Csr(call, part), load_factor(call.alpha), x, y);
         });
         return;
     }
     const UnitComes unit_comes = call.has_blocks() ? UnitComes::last : UnitComes::first;
     with_triangle(call.kind, [&](auto triangle) {
-        for_each_group_of_call(call, [&](auto x, auto y) {
-            add_transposed_triangle(Csr(call, rows), triangle, unit_comes, load_factor(call.alpha), x, y);
+        for_each_group_of_call(call, Pass::over_rows, rows, [&](Interval part, auto x, auto y) {
+            add_transposed_triangle(Csr(call, part), triangle, unit_comes, load_factor(call.alpha), x, y);
         });
     });
 }
