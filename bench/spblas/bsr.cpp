@@ -9,7 +9,7 @@ constexpr Index cache = 512 << 10, memory = 256 << 20;
 constexpr Index yes = 1, no = 0;
 
 // Where the neighbouring blocks of a block row lie.
-enum class Band { around_diagonal, up_to_diagonal };
+enum class Band { around_diagonal, up_to_diagonal, from_diagonal };
 
 // m block rows with a heavy main diagonal, and n dense columns.
 template <Element T>
@@ -22,7 +22,8 @@ struct BsrMatrix {
 
     BsrMatrix(Index index_base, Index block_rows, Index order, Index columns, Band band, Index per_row = 9)
         : base(index_base), m(block_rows), lb(order), n(columns) {
-        const Index left = band == Band::around_diagonal ? per_row / 2 : per_row - 1;
+        const Index left =
+            band == Band::around_diagonal ? per_row / 2 : (band == Band::up_to_diagonal ? per_row - 1 : 0);
         val = random_values<T>(m * per_row * lb * lb);
         for (Index i = 0; i < m; ++i) {
             for (Index j = std::max<Index>(0, i - left); j < std::min(m, i - left + per_row); ++j) {
@@ -143,6 +144,17 @@ void add_cases_against_limits() {
                 "gemv", [&] { a.multiply_vector(vtr_spblas_dbsr1ng__f__gemvout_par); },
                 [&] { a.multiply_vector(vtr_spblas_dbsr1nslnf__mvout_par); });
         });
+    }
+    for (const Index lb : {3, 8}) {
+        const auto add_backward_solve = [=](const std::string& name, auto gauss, Band lower, Band upper) {
+            add("spblas/backward_solve/" + name + "/" + std::to_string(lb) + "/memory", [=](Run& run) {
+                const Index rows = Matrix::rows_in(memory / 2, lb);
+                Matrix a(1, rows, lb, 1, lower), b(1, rows, lb, 1, upper);
+                run.in_units_of("forward", [&] { a.solve(gauss, yes); }, [&] { b.solve(gauss, no); });
+            });
+        };
+        add_backward_solve("dbsr", vtr_spblas_dbsr_gauss, Band::up_to_diagonal, Band::from_diagonal);
+        add_backward_solve("dbsc", vtr_spblas_dbsc_gauss, Band::from_diagonal, Band::up_to_diagonal);
     }
     for (const Index base : {0, 1}) {
         for (const Index lb : {3, 4, 8}) {

@@ -8,12 +8,12 @@ namespace {
 
 // A lower triangle with ones on the diagonal and small values beside it, and two vectors.
 struct Band {
-    const Index m = 500, no = 0, yes = 1;
+    const Index m, no = 0, yes = 1;
     const double alpha = 0.5;
     std::vector<double> values, x = random_values<double>(m), y = x;
     std::vector<Index> pointers = {0};
 
-    explicit Band(Index width) {
+    explicit Band(Index width, Index order = 500) : m(order) {
         for (Index i = 0; i < m; ++i) {
             for (const double value : random_values<double>(std::min(i, width - 1)))
                 values.push_back(value / width);
@@ -72,6 +72,14 @@ void add_solve(const std::string& name, Index width, Index transpose, void (*pla
 }
 
 const Suite suite([] {
+    add("spblas/backward_solve/dskysvk/memory", [](Run& run) {
+        Band a(100, 120'000);
+        const auto solve = [&](const Index& transpose) {
+            vtr_spblas_dskysvk(&transpose, nullptr, &a.no, &a.yes, &a.m, a.values.data(), a.pointers.data(),
+                               a.y.data());
+        };
+        run.in_units_of("forward", [&] { solve(a.no); }, [&] { solve(a.yes); });
+    });
     for (const Index width : {3, 8, 20, 100}) {
         const std::string ending = "/" + std::to_string(width);
         add("spblas/skyline/symmetric" + ending, [=](Run& run) {

@@ -23,6 +23,8 @@ void solve_block_by_columns(AnyBlock block, DenseColumns<T, L> y) {
 template <Uplo Half, class AnyBsr, Element T, Layout L>
 VTR_KERNEL void solve_block_columns(const AnyBsr transpose, Interval lines, DiagonalBlock diagonal,
                                     DenseColumns<T, L> y) {
+    // The upper solve reads such columns forward, but from the last. The processor foresees shorter ones.
+    const bool columns_fill_cache_lines = transpose.order * sizeof(T) >= 64;
     for (Index step = 0; step < lines.size(); ++step) {
         const Index j = index_at(step, lines, Half);
         const CutLine line = cut_line(transpose, j, direction_of(Half), diagonal);
@@ -37,6 +39,9 @@ VTR_KERNEL void solve_block_columns(const AnyBsr transpose, Interval lines, Diag
         const Interval others = Half == Uplo::lower ? line.after : line.before;
         for (Index k = 0; k < others.size(); ++k) {
             const Index p = index_at(k, others, Half);
+            if (Half == Uplo::upper && columns_fill_cache_lines) {
+                prefetch_before(transpose.block(p).data, transpose.order * transpose.order);
+            }
             add_column_part<direction_of(Half)>(transpose.block(p), read_only(y_j),
                                                 transpose.segment(y, transpose.column(p)), term::Negated{});
         }

@@ -39,6 +39,10 @@ VTR_KERNEL void solve_block_rows(const AnyBsr a, Interval lines, DiagonalBlock d
         const Index i = index_at(step, lines, Half);
         const CutLine line = cut_line(a, i, Direction::forward, diagonal);
         const DenseColumns<T, L> y_i = a.segment(y, i);
+        if (Half == Uplo::upper) {
+            const Interval blocks = a.row(i);
+            prefetch_before(a.block(blocks.first).data, blocks.size() * a.order * a.order);
+        }
         subtract_row_parts(a, Half == Uplo::lower ? line.before : line.after, y, y_i);
         if (diagonal == DiagonalBlock::identity) continue;
         if (line.diagonal == no_block) {

@@ -2,6 +2,7 @@
 // and the choice of a kernel. A *line* is a block row of the one format or a block column of the other.
 #pragma once
 
+#include "common/prefetch.hpp"
 #include "spblas/bsr/parts.hpp"
 
 namespace vtr::sparse {

@@ -3,6 +3,7 @@
 // inverse(L^T).
 #include <vtr/spblas/ldl.h>
 
+#include "common/prefetch.hpp"
 #include "common/views.hpp"
 
 namespace vtr::sparse {
@@ -16,6 +17,15 @@ struct LdlFactor {
     const uint32_t* pivot_mask;
 
     Interval column(Index i) const { return {load(positions + i), load(positions + i + 1)}; }
+
+    // The same in a sweep that starts at the last column.
+    Interval column_from_end(Index i) const {
+        const Interval entries = column(i);
+        prefetch_before(values + entries.first, entries.size());
+        prefetch_before(rows + entries.first, entries.size());
+        return entries;
+    }
+
     Index row(Index p) const { return load(rows + p); }
     double value(Index p) const { return load(values + p); }
     bool is_in_pair(Index i) const { return load(pivot_mask + (i >> 5)) >> (i & 31) & 1; }
@@ -67,7 +77,7 @@ void sweep_up(const LdlFactor factor, const double* b, double* y) {
     for (Index i = factor.n - 1; i >= 0;) {
         if (Expected == Pivots::any && factor.is_in_pair(i)) {
             auto [first, second] = divide_by_pair(factor, i - 1, b);
-            const Interval entries = factor.column(i - 1);
+            const Interval entries = factor.column_from_end(i - 1);
             for (Index p = entries.first; p < entries.end; p += 2) {
                 const double solved = load(y + factor.row(p));
                 first -= factor.value(p) * solved;
@@ -78,7 +88,7 @@ void sweep_up(const LdlFactor factor, const double* b, double* y) {
             i -= 2;
         } else {
             double rest = load(b + i) / load(factor.diagonal + i);
-            const Interval entries = factor.column(i);
+            const Interval entries = factor.column_from_end(i);
             for (Index p = entries.first; p < entries.end; ++p)
                 rest -= factor.value(p) * load(y + factor.row(p));
             store(y + i, rest);

@@ -6,6 +6,7 @@
 
 #include "blas/level1/elementwise.hpp"
 #include "blas/level1/reductions.hpp"
+#include "common/prefetch.hpp"
 #include "spblas/columns.hpp"
 
 namespace vtr::sparse {
@@ -161,6 +162,7 @@ VTR_KERNEL void solve_triangle(const Skyline<T, I> a, ProfilesAre form, StoredDi
     } else {
         for (Index i = a.m - 1; i >= 0; --i) {
             const Profile<T> column = a.profile(i);
+            prefetch_before(column.values, column.length);
             const T solved = divided(load(y + i), column);
             column.without_diagonal().add_to(y, zero<T> - solved);
             store(y + i, solved);
