@@ -56,7 +56,10 @@ VTR_API void vtr_spblas_lp64_vtr_zdnscsr(VTR_DNSCSR_PARAMETERS(vtr_complex_doubl
 /* CSR and COO, with m rows. `nnz` is the number of entries: written forward, read going back. Entries keep
  * their order within a row, unless the direction asks for rows sorted by column; that sorts whatever
  * `columns` and `values` hold even if only positions are put out. After a status other than 0 nothing else is
- * written. */
+ * written.
+ *
+ * Entries in one place stay apart. With base 1, the product of the CSR matrix and the identity through
+ * mcsr_notr of <vtr/spblas/operations.h> adds them up. */
 enum { VTR_CSRCOO_BACK_AND_SORT = 2 }; /* a third direction */
 /* The output, forward. The capacity is always checked. */
 enum { VTR_CSRCOO_ROWS = 1, VTR_CSRCOO_ROWS_AND_COLUMNS = 2, VTR_CSRCOO_ALL = 3 };

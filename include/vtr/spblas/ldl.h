@@ -20,7 +20,8 @@ enum { VTR_ILDLT_ANY_PIVOTS = 0, VTR_ILDLT_DO_NOTHING = 1, VTR_ILDLT_SINGLE_PIVO
  * - off_diagonal[i] is D(i, i + 1), which must not be zero;
  * - the positions of column i hold both columns of L, in pairs: values[p] is L(rows[p], i), and values[p + 1]
  *   is L(rows[p], i + 1);
- * - rows[p + 1] and the positions of column i + 1 are not read. */
+ * - rows[p + 1] is not read;
+ * - positions[i + 1] is read as the end of column i, and what it says of column i + 1 is ignored. */
 #define VTR_ILDLT_SV_PARAMETERS(I)                                                                          \
     const int32_t *n, const double *values, const int32_t *positions, const int32_t *rows,                  \
         const double *diagonal, const double *off_diagonal, const void *unused, const uint32_t *pivot_mask, \
