@@ -104,11 +104,43 @@ struct DenseBlock {
     Wide operator()(Index i, Index k) const { return widen(row_major ? stored(k, i) : stored(i, k)); }
 };
 
+// Columns first to last, or rows or entries, of y += alpha op(A) x or of the solve. x and y are rows or
+// columns of n dense ones.
+template <Element T, class I>
+void call_for_range(void* kernel, const Contract& name, const SparseMatrix<T, I>& a, T alpha, I first, I last,
+                    I n, const T* x, I ldx, T* y, I ldy) {
+    const I m = order, nnz = a.values.size();
+    const GuardedArray<T> val = guarded(a.values);
+    const GuardedArray<I> rowind = guarded(a.rows), indx = guarded(a.columns);
+    const GuardedArray<I> pntrb = guarded(a.starts), pntre = guarded(a.ends);
+    const Index skipped = name.vectors_start_at_first_row() ? first - 1 : 0;
+
+    std::vector<const void*> arguments;
+    const auto pass = [&](std::initializer_list<const void*> addresses, bool are_read = true) {
+        for (const void* address : addresses) arguments.push_back(are_read ? address : nullptr);
+    };
+    if (name.has_range()) pass({&first, &last});
+    pass({&m}, name.reads_m());
+    if (name.has_blocks() || !name.is_csr()) pass({&n}, name.reads_n());
+    pass({&alpha}, name.applies_alpha());
+    if (name.is_csr()) {
+        pass({val.data(), indx.data(), pntrb.data(), pntre.data()}, name.reads_matrix());
+    } else {
+        pass({val.data(), rowind.data(), indx.data(), &nnz}, name.reads_matrix());
+    }
+    if (name.operation == "mm") pass({x, &ldx});
+    if (name.operation == "mv") pass({x + skipped});
+    if (name.operation == "sv" && !name.is_csr()) pass({nullptr});
+    pass({y + skipped, &ldy});
+    call(kernel, arguments);
+}
+
 template <Element T, class I>
 class KernelCheck {
 public:
-    KernelCheck(const Name& name, Excess excess, Random& random)
-        : name_{name}, random_(random), a_(name, excess, random) {}
+    // The first call for a row-major block takes `width` of its columns.
+    KernelCheck(const Name& name, Excess excess, Index width, Random& random)
+        : name_{name}, width_(width), random_(random), a_(name, excess, random) {}
 
     void run(void* kernel) const {
         const DenseBlock<T> x = random_block(/*spare=*/5), old = random_block();
@@ -129,18 +161,17 @@ public:
 
         const I first = is_in_range(0) ? 1 : 2, last = length_of_range();
         if (name_.can_be_split()) {
-            call_for_range(kernel, first, last - 1, x, y);
-            call_for_range(kernel, last, last, x, y);
+            run_range(kernel, first, last - 1, x, y);
+            run_range(kernel, last, last, x, y);
         } else {
-            call_for_range(kernel, first, last, x, y);
+            run_range(kernel, first, last, x, y);
         }
         EXPECT_TRUE(has_elements(y.stored, expected.stored));
     }
 
 private:
-    // Without its first and last column, a row-major block still has groups of every width.
     I dense_columns() const {
-        if (name_.is_row_major()) return 1 + (32 + 8 + 4 + 2 + 1) + 1;
+        if (name_.is_row_major()) return name_.has_range() ? 1 + width_ + 1 : width_;
         return name_.has_blocks() ? 13 : 1;
     }
 
@@ -159,39 +190,19 @@ private:
         return block([&](Index, Index) { return widen(random_.small_integer<T>()); }, spare);
     }
 
-    void call_for_range(void* kernel, I first, I last, const DenseBlock<T>& x, const DenseBlock<T>& y) const {
-        const I m = order, n = dense_columns(), nnz = a_.values.size();
-        const I ldx = x.stored.ld, ldy = y.stored.ld;
-        const GuardedArray<T> val = guarded(a_.values);
-        const GuardedArray<I> rowind = guarded(a_.rows), indx = guarded(a_.columns);
-        const GuardedArray<I> pntrb = guarded(a_.starts), pntre = guarded(a_.ends);
-        const Index skipped = name_.vectors_start_at_first_row() ? first - 1 : 0;
-
-        std::vector<const void*> arguments;
-        const auto pass = [&](std::initializer_list<const void*> addresses, bool are_read = true) {
-            for (const void* address : addresses) arguments.push_back(are_read ? address : nullptr);
-        };
-        if (name_.has_range()) pass({&first, &last});
-        pass({&m}, name_.reads_m());
-        if (name_.has_blocks() || !name_.is_csr()) pass({&n}, name_.reads_n());
-        pass({&alpha_}, name_.applies_alpha());
-        if (name_.is_csr()) {
-            pass({val.data(), indx.data(), pntrb.data(), pntre.data()}, name_.reads_matrix());
-        } else {
-            pass({val.data(), rowind.data(), indx.data(), &nnz}, name_.reads_matrix());
-        }
-        if (name_.operation == "mm") pass({x.stored.data(), &ldx});
-        if (name_.operation == "mv") pass({x.stored.data() + skipped});
-        if (name_.operation == "sv" && !name_.is_csr()) pass({nullptr});
-        pass({y.stored.data() + skipped, &ldy});
-        call(kernel, arguments);
+    void run_range(void* kernel, I first, I last, const DenseBlock<T>& x, const DenseBlock<T>& y) const {
+        call_for_range<T, I>(kernel, name_, a_, alpha_, first, last, dense_columns(), x.stored.data(),
+                             x.stored.ld, y.stored.data(), y.stored.ld);
     }
 
     const Contract name_;
+    const Index width_;
     Random& random_;
     const SparseMatrix<T, I> a_;
     const T alpha_ = number<T>(2, -1);
 };
+
+constexpr Index groups_of_every_width = 32 + 8 + 4 + 2 + 1;
 
 template <Element T, class I>
 void check_kernel(const Name& name, Random& random) {
@@ -199,11 +210,17 @@ void check_kernel(const Name& name, Random& random) {
     SCOPED_TRACE(text);
     void* const kernel = find_function(text);
     ASSERT_TRUE(kernel);
-    KernelCheck<T, I>(name, Excess::stored, random).run(kernel);
-    if (name.triangle != '_') KernelCheck<T, I>(name, Excess::left_out, random).run(kernel);
+    const auto check = [&](Excess excess, Index width) {
+        KernelCheck<T, I>(name, excess, width, random).run(kernel);
+    };
+    check(Excess::stored, groups_of_every_width);
+    if (name.triangle != '_') check(Excess::left_out, groups_of_every_width);
+    if (Contract{name}.is_row_major()) {
+        for (const Index width : {1, 2, 3, 4, 8, 16}) check(Excess::stored, width);
+    }
     if (name.solves()) {
         const ShortOfMemory memory;
-        KernelCheck<T, I>(name, Excess::stored, random).run(kernel);
+        check(Excess::stored, groups_of_every_width);
     }
 }
 
@@ -217,6 +234,54 @@ TYPED_TEST(Sparse, EveryNameDoesWhatItsLettersSay) {
         if (name.format != "csr" && name.format != "coo") continue;
         check_kernel<TypeParam, int64_t>(name, random);
         check_kernel<TypeParam, int32_t>(name, random);
+    }
+}
+
+std::vector<double> random_values(Random& random, Index count) {
+    std::vector<double> values(count);
+    for (double& value : values) value = random.between(-999, 999) / 700.0;
+    return values;
+}
+
+// Row-major blocks that outgrow the cache are worked on in another order. In this one the columns repeat, and
+// each must get the bits that it gets in a narrow block.
+TEST(SparseWideBlocks, GiveEachColumnTheBitsOfANarrowBlock) {
+    constexpr Index narrow = 50, times = 4000, wide = times * narrow;
+    Random random;
+    const std::vector<double> x = random_values(random, order * narrow);
+    const std::vector<double> old = random_values(random, order * narrow);
+    // body(piece of the wide block, the same elements of the narrow one)
+    const auto for_each_piece = [](std::vector<double>& block, const std::vector<double>& piece, auto body) {
+        for (Index i = 0; i < order; ++i) {
+            for (Index k = 0; k < times; ++k) body(&block[i * wide + k * narrow], &piece[i * narrow]);
+        }
+    };
+    const auto fill = [](double* to, const double* from) { std::copy_n(from, narrow, to); };
+    std::vector<double> wide_x(order * wide), wide_y(order * wide);
+    for_each_piece(wide_x, x, fill);
+
+    for (const Name& name : all_names(/*complex=*/false)) {
+        const Contract contract{name};
+        if ((name.format != "csr" && name.format != "coo") || !contract.is_row_major()) continue;
+        // These few take rows from both ends, entries, and an upper triangle in two passes.
+        const bool is_of_interest =
+            name.solves() ? name.type == 't' : name.type == 's' && name.triangle == 'u';
+        if (!is_of_interest || name.op == 's' || name.diagonal == 'u') continue;
+        const std::string text = name.text<double, int64_t>();
+        SCOPED_TRACE(text);
+        const SparseMatrix<double, int64_t> a(name, Excess::stored, random);
+        const auto run = [&](Index n, const double* b, double* c) {
+            call_for_range<double, int64_t>(find_function(text), contract, a, 0.7, 1, n, n, b, n, c, n);
+        };
+        std::vector<double> y = old;
+        for_each_piece(wide_y, old, fill);
+        run(narrow, x.data(), y.data());
+        run(wide, wide_x.data(), wide_y.data());
+        bool same = true;
+        for_each_piece(wide_y, y, [&](const double* result, const double* expected) {
+            same = same && std::equal(result, result + narrow, expected);
+        });
+        EXPECT_TRUE(same);
     }
 }
 
