@@ -69,27 +69,29 @@ VTR_INLINE Index size_of_part(const DenseOperands<T>& dense, Pass pass, Index al
     return std::max<Index>(8, 4096 / bytes_in_row);
 }
 
-template <Element T, class I>
-bool goes_in_parts(const Call<T, I>& call, Pass pass, Interval all) {
-    return size_of_part(dense_operands_of(call), pass, all.size()) < all.size();
-}
-
-// Runs kernel(part, x, y) for the column groups of these operands, until each has met all rows or entries.
-template <Element T, class I, class Kernel>
-VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Pass pass, Interval all, Kernel kernel) {
+// Runs kernel(part, x, y) for the column groups of these operands, until each has met all rows or entries. A
+// second kernel meets a group when the first has done all of it.
+template <Element T, class I, class... Kernels>
+VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Pass pass, Interval all,
+                                       const Kernels&... kernels) {
     const DenseOperands<T> dense = dense_operands_from_base(call);
-    const auto run_groups = [&](Interval part) {
-        for_each_column_group<Pieces::of_all_sizes>(
-            dense, [&](auto x, auto y) { run_kernel([&] { kernel(part, x, y); }); });
+    const auto run = [](const auto& kernel, const Interval& part, auto x, auto y) {
+        run_kernel([&] { kernel(part, x, y); });
     };
     const Index size = size_of_part(dense, pass, all.size());
     if (size >= all.size()) {
-        run_groups(all);
+        for_each_column_group<Pieces::of_all_sizes>(dense,
+                                                    [&](auto x, auto y) { (run(kernels, all, x, y), ...); });
         return;
     }
-    while (all.size() > 0) {
-        run_groups(all.take(std::min(size, all.size()), pass != Pass::over_rows_backward));
-    }
+    const auto run_in_parts = [&](const auto& kernel) {
+        for (Interval rest = all; rest.size() > 0;) {
+            const Interval part = rest.take(std::min(size, rest.size()), pass != Pass::over_rows_backward);
+            for_each_column_group<Pieces::of_all_sizes>(dense,
+                                                        [&](auto x, auto y) { run(kernel, part, x, y); });
+        }
+    };
+    (run_in_parts(kernels), ...);
 }
 
 // Some roundings differ between the two integer widths.

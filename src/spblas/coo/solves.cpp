@@ -99,8 +99,8 @@ void coo_solve(const Call<T, I>& call) {
     const Kind kind = call.kind;
     const Coo a(call, {0, load(call.entries)});
     if (kind.type == Type::diagonal) {
-        for_each_group_of_call(call, Pass::over_entries, a.positions, [&](Interval part, auto /*x*/, auto y) {
-            solve_diagonal(Coo(call, part), y);
+        for_each_column_group<Pieces::of_all_sizes>(dense_operands_from_base(call), [&](auto /*x*/, auto y) {
+            run_kernel([&] { solve_diagonal(a, y); });
         });
         return;
     }

@@ -21,6 +21,15 @@ struct BlockProduct {
     DenseColumns<T, L> y;
     bool column_major;
 
+    // Of these rows and columns of the call.
+    VTR_INLINE BlockProduct(const Call<T, I>& call, Interval rows, DenseColumns<const T, L> columns_of_b,
+                            DenseColumns<T, L> columns_of_c)
+        : a(call, rows),
+          alpha(load_factor(call.alpha)),
+          x(columns_of_b),
+          y(columns_of_c),
+          column_major(call.kind.base == 1) {}
+
     VTR_INLINE Row term(Index p) const { return x[a.column(p)] * (a.value(p) * alpha); }
 
     // sum + term_at(p) for the positions in turn. In column-major floats, whole sixteens of entries go
@@ -85,43 +94,25 @@ void finish_rows(const BlockProduct<T, I, L> product, const AnyHalf half) {
     });
 }
 
-// The passes of an upper triangle. All rows take the first before one takes the second, so a matrix that goes
-// in parts goes twice.
-enum class Step { add_whole_rows, finish_rows, both };
-
 }  // namespace
 
 template <Element T, class I>
 void add_half_times_block(const Call<T, I>& call, Interval rows) {
-    // body(product) for the groups of columns, and for all rows or parts of them.
-    const auto for_each_product = [&](auto body) {
-        for_each_group_of_call(
-            call, Pass::over_rows, rows,
-            [&]<Layout L>(Interval part, DenseColumns<const T, L> x, DenseColumns<T, L> y) {
-                body(BlockProduct<T, I, L>{.a = Csr(call, part),
-                                           .alpha = load_factor(call.alpha),
-                                           .x = x,
-                                           .y = y,
-                                           .column_major = call.kind.base == 1});
-            });
-    };
     with_half(call.kind, [&]<Uplo Side, Mirror Images>(Half<Side, Images> half) {
-        if constexpr (Side == Uplo::upper && Images != Mirror::none) {
-            const auto take = [&](Step step) {
-                for_each_product([=](const auto& product) {
-                    if (step != Step::finish_rows) add_whole_rows(product);
-                    if (step != Step::add_whole_rows) finish_rows<WholeRows::have_been_added>(product, half);
-                });
+        const auto finish = [&]<WholeRows Rows>(Constant<Rows>) {
+            return [&](Interval part, auto x, auto y) {
+                finish_rows<Rows>(BlockProduct(call, part, x, y), half);
             };
-            if (goes_in_parts(call, Pass::over_rows, rows)) {
-                take(Step::add_whole_rows);
-                take(Step::finish_rows);
-            } else {
-                take(Step::both);
-            }
+        };
+        if constexpr (Side == Uplo::upper && Images != Mirror::none) {
+            const auto add = [&](Interval part, auto x, auto y) {
+                add_whole_rows(BlockProduct(call, part, x, y));
+            };
+            for_each_group_of_call(call, Pass::over_rows, rows, add,
+                                   finish(Constant<WholeRows::have_been_added>{}));
         } else {
-            for_each_product(
-                [&](const auto& product) { finish_rows<WholeRows::are_to_be_added>(product, half); });
+            for_each_group_of_call(call, Pass::over_rows, rows,
+                                   finish(Constant<WholeRows::are_to_be_added>{}));
         }
     });
 }

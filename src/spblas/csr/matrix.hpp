@@ -32,14 +32,17 @@ struct Csr : StoredEntries<T, I> {
         for (Index i = rows.first; i < rows.end; ++i) body(i, row(i));
     }
 
-    // The same from the last row, for a solve that replaces y.
+    // The same from the last row, for a solve that replaces y. Short matrices are in the cache.
     template <Layout L, class Body>
     VTR_INLINE void for_each_row_backward(DenseColumns<T, L> y, Body body) const {
+        constexpr Index entries_in_cache = 1 << 15;
         for (Index i = rows.end - 1; i >= rows.first; --i) {
             const Interval positions = row(i);
-            prefetch_before(this->values + positions.first, positions.size());
-            prefetch_before(this->columns + positions.first, positions.size());
-            y.prefetch_before_row(i);
+            if (positions.first > entries_in_cache) [[unlikely]] {
+                prefetch_before(this->values + positions.first, positions.size());
+                prefetch_before(this->columns + positions.first, positions.size());
+                y.prefetch_before_row(i);
+            }
             body(i, positions);
         }
     }
