@@ -181,6 +181,8 @@ const Shape large_shapes[] = {
     {{64}},
     {{1024}},
     {{4096}},
+    {{8}, 1000},
+    {{8}, 1000, Variant::every_second},
     {{16}, 512},
     {{64}, 256},
     {{64}, 256, Variant::interleaved_batch},

@@ -76,7 +76,7 @@ concept LineTransform = std::is_invocable_r_v<Status, F, const void*, void*, Ind
 template <RealElement R>
 class LineRunner {
 public:
-    // So many neighbouring lines move together, unless they are very long: 256 bytes of complex numbers.
+    // So many lines move together, unless they are too long: 256 bytes of complex numbers.
     static constexpr Index block_width = 256 / sizeof(Complex<R>);
 
     LineRunner() {}  // leaves the small scratch area uninitialised
@@ -85,7 +85,7 @@ public:
     // passes can fail before it has touched anything.
     bool reserve(Index length, Index count) {
         const Index pitch = padded_length<R>(2 * length);
-        return make_room(lines_in_block(count, pitch) * pitch);
+        return make_room(lines_in_block(count, pitch, most_scratch_reals) * pitch);
     }
 
     // Transforms the line `in` into `out`, and likewise at every further position of the axes. Stops at the
@@ -104,7 +104,10 @@ public:
         const bool has_neighbours = (gathers && std::abs(lines.input_step) < std::abs(in.stride)) ||
                                     (scatters && std::abs(lines.output_step) < std::abs(out.stride));
         const Index pitch = std::max(scratch_pitch(in), scratch_pitch(out));
-        const Index width = has_neighbours ? lines_in_block(lines.count, pitch) : 1;
+        // Neighbours are worth a large scratch area. Other lines save no more than the calls for each, and go
+        // together as far as the small one holds them.
+        const Index width =
+            lines_in_block(lines.count, pitch, has_neighbours ? most_scratch_reals : small_scratch_reals);
         if (!make_room(width * pitch)) return VTR_DFT_OUT_OF_MEMORY;
         const Line<R> gathered = scratch_row(in);
         const Line<R> results = scratch_row(out);
@@ -130,10 +133,10 @@ private:
     // which cost more than a transform.
     static constexpr Index most_scratch_reals = (40 << 20) / sizeof(R);
 
-    // How many of `count` neighbours, in scratch rows that far apart, move together.
-    static Index lines_in_block(Index count, Index pitch) {
+    // How many of `count` lines, in scratch rows that far apart, move together.
+    static Index lines_in_block(Index count, Index pitch, Index most_reals) {
         Index width = block_width;
-        while (width > 1 && width * pitch > most_scratch_reals) width /= 2;
+        while (width > 1 && width * pitch > most_reals) width /= 2;
         return std::min(count, width);
     }
 

@@ -29,20 +29,36 @@ VTR_INLINE void move_element(const T* from, T* to) {
     std::memcpy(to, from, sizeof(T));
 }
 
-// The inner loop follows the smaller step of the caller's array, so that whole cache lines are used. That is
-// the side with the larger stride, since the rows of a scratch area are contiguous.
+// By value, so that the loops keep the strides in registers. The callers take them by reference: to copy such
+// a record just after it was written costs more than a short line.
 template <Element T>
-void move_one_by_one(Block<T> from, Block<T> to, Index length, Index count) {
-    const Block<T> array = std::abs(from.stride) > std::abs(to.stride) ? from : to;
-    if (count > 1 && std::abs(array.distance) < std::abs(array.stride)) {
-        from = from.transposed();
-        to = to.transposed();
-        std::swap(length, count);
-    }
+VTR_INLINE void move_along_lines(Block<T> from, Block<T> to, Index length, Index count) {
     for (Index line = 0; line < count; ++line) {
 #pragma GCC unroll 4
         for (Index j = 0; j < length; ++j) move_element(from.at(j, line), to.at(j, line));
     }
+}
+
+template <Element T>
+[[gnu::noinline]] void move_across_lines(const Block<T>& from, const Block<T>& to, Index length,
+                                         Index count) {
+    move_along_lines(from.transposed(), to.transposed(), count, length);
+}
+
+// Where lines are neighbours the inner loop goes across them, so that whole cache lines of the caller's array
+// are used. That is the side with the larger stride, since the rows of a scratch area are contiguous. Fewer
+// lines than four are not worth the second function, which leaves this one quick for short lines.
+template <Element T>
+void move_one_by_one(const Block<T>& from, const Block<T>& to, Index length, Index count) {
+    constexpr Index fewest_lines_to_cross = 4;
+    if (count >= fewest_lines_to_cross) {
+        const Block<T>& array = std::abs(from.stride) > std::abs(to.stride) ? from : to;
+        if (std::abs(array.distance) < std::abs(array.stride)) {
+            move_across_lines(from, to, length, count);
+            return;
+        }
+    }
+    move_along_lines(from, to, length, count);
 }
 
 // The vectors of the tile are so many reals apart.
