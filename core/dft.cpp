@@ -10,8 +10,10 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <span>
 #include <string_view>
+#include <utility>
 
 // clang-format off
 // X(commit function, planner)
@@ -67,6 +69,27 @@ std::span<const vtr_dft_dimension> dimensions_of(const vtr_dft_node* node) {
     return {node->working_dimensions.triples, size_t(node->working_rank)};
 }
 
+// How far apart the neighbours along a dimension lie in both arrays. Untested strides may be of any size.
+double spread(vtr_int input_stride, vtr_int output_stride) {
+    return std::abs(double(input_stride)) + std::abs(double(output_stride));
+}
+
+// The record behind which a further dimension belongs, in a chain that ends with `last`. Complex data is
+// sorted already. Real data keeps its first dimension, which is the one that is halved; but a dense one
+// overtakes wider ones, so that lines which are neighbours in memory are transformed together. That does not
+// pay with few neighbours, such as the colours of an image.
+vtr_dft_node* predecessor_of(const vtr_dft_dimension& dimension, const vtr_dft_node* head,
+                             vtr_dft_node* last) {
+    constexpr vtr_int fewest_neighbours = 16;
+    if (head->domain != VTR_DFT_REAL_DOMAIN || dimension.length < fewest_neighbours) return last;
+    const double own_spread = spread(dimension.input_stride, dimension.output_stride);
+    vtr_dft_node* before = last;
+    while (before != head && own_spread < spread(before->first_input_stride, before->first_output_stride)) {
+        before = before->previous_dimension;
+    }
+    return before;
+}
+
 // Hangs a record for each further dimension on the head. Only the head has the caller's scales.
 vtr_dft_status chain_records(vtr_dft_node* head) {
     vtr_dft_node* last = head;
@@ -81,9 +104,16 @@ vtr_dft_status chain_records(vtr_dft_node* head) {
         record->first_output_stride = dimension.output_stride;
         record->forward_scale_d = record->backward_scale_d = 1;
         record->forward_scale_s = record->backward_scale_s = 1;
-        record->previous_dimension = last;
-        last->next_dimension = record;
-        last = record;
+
+        vtr_dft_node* before = predecessor_of(dimension, head, last);
+        vtr_dft_node* next = std::exchange(before->next_dimension, record);
+        record->previous_dimension = before;
+        record->next_dimension = next;
+        if (next) {
+            next->previous_dimension = record;
+        } else {
+            last = record;
+        }
     }
     return VTR_DFT_SUCCESS;
 }

@@ -10,7 +10,16 @@
 namespace vtr::bench {
 namespace {
 
-enum class Variant { plain, interleaved_batch, every_second, in_place, backward, packed, separate_parts };
+enum class Variant {
+    plain,
+    interleaved_batch,
+    every_second,
+    last_index_fastest,
+    in_place,
+    backward,
+    packed,
+    separate_parts
+};
 
 struct Shape {
     std::vector<Index> lengths;
@@ -29,8 +38,9 @@ struct Shape {
     }
 
     std::string name() const {
-        constexpr const char* suffixes[] = {"",          "/interleaved", "/every_second",  "/in_place",
-                                            "/backward", "/packed",      "/separate_parts"};
+        constexpr const char* suffixes[] = {
+            "",          "/interleaved", "/every_second", "/last_index_fastest",
+            "/in_place", "/backward",    "/packed",       "/separate_parts"};
         std::string text = count > 1 ? std::to_string(count) + "_of_" : "";
         for (size_t d = 0; d < lengths.size(); ++d) text += (d > 0 ? "x" : "") + std::to_string(lengths[d]);
         return text + suffixes[int(variant)];
@@ -39,13 +49,16 @@ struct Shape {
 
 // One side of a transform: its offset and strides, and the distance of a batch.
 struct Side {
-    std::vector<Index> offset_and_strides{0};
+    std::vector<Index> offset_and_strides;
     Index distance;
 
     Side(const Shape& shape, Index row_length) {
+        const size_t rank = shape.lengths.size();
+        offset_and_strides.resize(rank + 1);
         Index stride = shape.first_stride();
-        for (size_t d = 0; d < shape.lengths.size(); ++d) {
-            offset_and_strides.push_back(stride);
+        for (size_t i = 0; i < rank; ++i) {
+            const size_t d = shape.variant == Variant::last_index_fastest ? rank - 1 - i : i;
+            offset_and_strides[d + 1] = stride;
             stride *= d == 0 ? row_length : shape.lengths[d];
         }
         distance = shape.variant == Variant::interleaved_batch ? 1 : stride;
@@ -195,6 +208,7 @@ const Shape large_shapes[] = {
     {{32, 32, 32}},
     {{64, 64, 64}},
     {{128, 128, 128}},
+    {{128, 128, 128}, 1, Variant::last_index_fastest},
     {{16, 180'000}},
     {{256, 256}, 1, Variant::every_second},
     {{512, 512}, 1, Variant::every_second},

@@ -126,6 +126,31 @@ TEST(Commit, SortsComplexDimensionsByExchangeAndDropsThoseOfLength1) {
     EXPECT_EQ(lengths, (Indices{4, 3, 2}));
 }
 
+TEST(Commit, LetsLongDenseDimensionsOfRealDataOvertakeWiderOnes) {
+    struct Chain {
+        Indices lengths, strides, order;
+    };
+    const Chain chains[] = {
+        {{2, 17, 20, 5}, {1700, 100, 5, 1}, {2, 20, 17, 5}},
+        {{2, 17, 20, 5}, {1700, -100, 5, -1}, {2, 20, 17, 5}},
+        {{2, 16, 20, 17}, {5440, 340, 17, 1}, {2, 17, 20, 16}},
+        {{2, 17, 1, 20}, {1, 2, 34, 34}, {2, 17, 1, 20}},
+    };
+    for (const auto& [lengths, strides, order] : chains) {
+        const Side side{0, strides};
+        const NodeHandle node = committed_node(
+            {.lengths = lengths, .form = Form::real_interleaved, .signal = side, .spectrum = side});
+        Indices found;
+        const vtr_dft_node* before = nullptr;
+        for (const vtr_dft_node* record = node.get(); record; record = record->next_dimension) {
+            found.push_back(record->first_length);
+            EXPECT_EQ(record->previous_dimension, before);
+            before = record;
+        }
+        EXPECT_EQ(found, order);
+    }
+}
+
 TEST(Commit, WithoutAListDoesNothing) {
     const NodeHandle node = complex_node({8});
     node->algorithm_list = nullptr;

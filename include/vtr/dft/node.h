@@ -186,8 +186,9 @@ typedef struct vtr_dft_specs {
 } vtr_dft_specs;
 
 /* A node that the planner has committed is also the record of its first dimension, the head of a chain with
- * one record of the same type for each further dimension. Other nodes are computed by a node algorithm, which
- * takes a whole transform of a special kind; they have no chain, and need not have line computes. */
+ * one record of the same type for each further dimension. Those of real data may stand in another order than
+ * the working dimensions. Other nodes are computed by a node algorithm, which takes a whole transform of a
+ * special kind; they have no chain, and need not have line computes. */
 struct vtr_dft_node {
     vtr_dft_compute forward_compute, backward_compute; /* null unless committed */
     const struct vtr_dft_algorithm* algorithm_record;  /* the one that last took the node */

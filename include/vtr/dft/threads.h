@@ -18,7 +18,8 @@
  * VTR_DFT_OUT_OF_MEMORY, or the first other status of a line compute.
  *
  * In a name, z and c are complex data in double and in single precision, d and s real data. Dimensions count
- * from 0. A row is a line along dimension 0, a column one along dimension 1, and a plane has these two. */
+ * from 0 along the chain of records, which may order them in another way than the program did. A row is a
+ * line along dimension 0, a column one along dimension 1, and a plane has these two. */
 #ifndef VTR_DFT_THREADS_H
 #define VTR_DFT_THREADS_H
 
