@@ -3,9 +3,11 @@
 #include "service/buffer_cache.hpp"
 
 #include <pthread.h>
+#include <sys/mman.h>
 #include <vtr/core.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <memory>
 #include <new>
@@ -121,6 +123,20 @@ Entry* add_entry(OwnedPool& pool) {
     return std::ranges::any_of(entries(), [&](Entry& entry) { return entry.pool->give_back(buffer); });
 }
 
+// A buffer that is too large to be kept has fresh pages in every call, and with small ones that can take
+// longer than the work in it. The C runtime maps so large a block by itself, so the advice ends with the
+// block; an allocator of the program's own is left to its own ways. Only pages that lie wholly in the buffer
+// are named.
+void ask_for_huge_pages(void* buffer, size_t size) {
+    if (serv_load_allocator_hooks().malloc != std::malloc) return;
+    constexpr size_t huge_page = 2 << 20;
+    std::byte* first = align_up(static_cast<std::byte*>(buffer), huge_page);
+    const size_t bytes_left = static_cast<std::byte*>(buffer) + size - first;
+    const int errno_before = errno;  // a kernel without huge pages refuses
+    madvise(first, round_down(bytes_left, huge_page), MADV_HUGEPAGE);
+    errno = errno_before;
+}
+
 }  // namespace
 
 void* allocate_buffer(size_t size, int32_t alignment) {
@@ -133,7 +149,9 @@ void* allocate_buffer(size_t size, int32_t alignment) {
                 return *buffer;
         }
     }
-    return allocate_block(size, alignment);
+    void* block = allocate_block(size, alignment);
+    if (block && size > largest_cached_size) ask_for_huge_pages(block, size);
+    return block;
 }
 
 void deallocate_buffer(void* buffer) {

@@ -4,6 +4,8 @@
 #include <vtr/service.h>
 
 #include <barrier>
+#include <cstdio>
+#include <fstream>
 #include <latch>
 #include <thread>
 
@@ -198,6 +200,38 @@ TEST_F(Memory, AnIncompleteAllocatorLibraryIsNotUsed) {
         std::exit(test_allocator.requests);
     };
     EXPECT_EXIT(exit_with_requests(), testing::ExitedWithCode(0), "");
+}
+
+// Whether the kernel has been asked for huge pages at this address.
+bool wants_huge_pages(const char* address) {
+    std::ifstream mappings("/proc/self/smaps");
+    bool is_inside = false;
+    for (std::string line; std::getline(mappings, line);) {
+        void *first, *end;
+        if (std::sscanf(line.c_str(), "%p-%p ", &first, &end) == 2) {
+            is_inside = first <= address && address < end;
+        }
+        if (is_inside && line.starts_with("VmFlags:")) return line.find(" hg") != std::string::npos;
+    }
+    return false;
+}
+
+bool middle_wants_huge_pages(size_t size) {
+    auto* buffer = static_cast<char*>(vtr_serv_allocate(size, 128));
+    const bool answer = wants_huge_pages(buffer + size / 2);
+    vtr_serv_deallocate(buffer);
+    return answer;
+}
+
+TEST_F(Memory, ABufferTooLargeToKeepAsksForHugePagesUnlessTheProgramHasItsOwnAllocator) {
+    if (access("/sys/kernel/mm/transparent_hugepage", F_OK) != 0) GTEST_SKIP();
+    constexpr size_t kept = 40 << 20, too_large = 50 << 20;
+    const auto exit_with_whether_asked = [] {
+        *static_cast<void**>(dlsym(dlopen("libumalloc.so", RTLD_NOW), "u_free_dll")) = nullptr;
+        std::exit(middle_wants_huge_pages(too_large) && !middle_wants_huge_pages(kept));
+    };
+    EXPECT_EXIT(exit_with_whether_asked(), testing::ExitedWithCode(1), "");
+    EXPECT_FALSE(middle_wants_huge_pages(too_large));
 }
 
 TEST(Service, NamesItsProcessorClass) { EXPECT_EQ(dll_cpu_version(), 2); }
