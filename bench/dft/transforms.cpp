@@ -228,6 +228,8 @@ const Suite suite([] {
     for_each_type([]<Element T>(T) {
         for (const Shape& shape : large_shapes) add_against_peak<T>(shape);
         add_against_peak<T>({{256, 256}, 1, is_complex<T> ? Variant::separate_parts : Variant::packed});
+        // In double precision its work area is too large for the memory service to keep.
+        if constexpr (!is_complex<T>) add_against_peak<T>({{192, 192, 192}, 1, Variant::backward});
         if constexpr (is_complex<T>) {
             for (const Shape& shape : small_shapes) add_against_loop<T>(shape);
         }

@@ -25,9 +25,11 @@
  *   strides, distances or offsets needs one node for each direction. A padded cube of side up to 10 may get
  *   by with one, but a larger one does not.
  * - The default strides leave no room for the two extra reals that the spectrum of a row has. In place and
- *   with an interleaved spectrum, a plane whose rows have n reals takes the strides {0, 1, 2 (n/2 + 1)} for
- *   the reals and {0, 1, n/2 + 1} for the spectrum.
- * - A real rank above 2 needs conjugate_even_storage = VTR_DFT_INTERLEAVED.
+ *   with an interleaved spectrum, a box of n0 x n1 x n2 reals takes the strides {0, 1, 2 c, 2 c n1} for the
+ *   reals and {0, 1, c, c n1} for the spectrum, with c = n0/2 + 1. A plane takes the first three of each.
+ * - A real rank above 2 needs conjugate_even_storage = VTR_DFT_INTERLEAVED. Such a spectrum has no
+ *   packed_format, whatever that field says.
+ * - Out of place the inputs of a batch may overlap, like the windows of a sliding spectrum.
  * - In place, complex data and packed spectra have only the input's offset, strides and distance.
  * - Several threads may compute with one node at once only when user_threads is above 1.
  *

@@ -69,6 +69,29 @@ TEST(Shapes, InPlaceWithSidesThatDoNotMatch) {
     }
 }
 
+TEST(Shapes, OutOfPlaceTheInputsOfABatchMayOverlap) {
+    using Z = Complex<double>;
+    constexpr Index n = 12, distance = 5, count = 20;
+    Random random;
+    const NodeHandle single = committed_node({.lengths = {n}});
+    for (const Index stride : {1, 3, 7}) {
+        const NodeHandle batch = committed_node(
+            {.lengths = {n}, .count = count, .signal = {0, {stride}, distance}, .spectrum = {0, {1}, n}});
+        const TestVector<Z> x((n - 1) * stride + (count - 1) * distance + 1, 1,
+                              [&](Index) { return random.value<Z>(); });
+        const TestVector<Z> spectra(n * count, 1, [](Index) { return Z{}; });
+        ASSERT_EQ(compute(batch.get(), Way::forward, {x.data(), spectra.data()}), VTR_DFT_SUCCESS);
+        for (Index t = 0; t < count; ++t) {
+            const TestVector<Z> window(n, 1, [&](Index j) { return x[t * distance + j * stride]; });
+            const TestVector<Z> spectrum(n, 1, [](Index) { return Z{}; });
+            compute(single.get(), Way::forward, {window.data(), spectrum.data()});
+            for (Index k = 0; k < n; ++k) {
+                EXPECT_TRUE(is_close(spectra[t * n + k], widen(spectrum[k]), 10)) << stride << " " << t;
+            }
+        }
+    }
+}
+
 // Aligned data may take other kernels than the rest.
 TEST(Shapes, ALineGivesTheSameBitsAtEveryAddress) {
     using Z = Complex<double>;

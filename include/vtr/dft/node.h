@@ -95,7 +95,8 @@ typedef struct vtr_dft_methods {
      * be changed and committed again. VTR_DFT_BAD_VALUE: real data in place whose offsets or further strides
      * are not 2 to 1. VTR_DFT_UNSUPPORTED: a packed spectrum of a rank above 2, or in no packed format.
      * VTR_DFT_TOO_LONG: a length beyond 2^24, or 2^26 for a power of two, and twice that in single precision.
-     * Only separate parts, and contiguous complex lines with an ordered spectrum, may be longer. */
+     * Only separate parts, contiguous complex lines with an ordered spectrum, and the real lines that
+     * vtr/dft/threads.h takes to a program's threads may be longer. */
     vtr_dft_status (*commit)(vtr_dft_node*);
     /* The same from the working dimensions and transforms as they stand. */
     vtr_dft_status (*recommit)(vtr_dft_node*);

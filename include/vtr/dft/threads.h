@@ -1,8 +1,9 @@
 /* Fourier transforms on a program's own threads. The library starts none; there are three ways to bring them.
  *
  * 1. Fill thread_count and parallel_loop in node->hooks. That is the one block of the process, which child
- *    nodes see too. Separate parts, and with four threads or more a long real line out of place, then run on
- *    your threads.
+ *    nodes see too. Separate parts then run on your threads. With four threads or more, so does a single
+ *    contiguous real line out of place, if its length is even and at least 16,384, both scales are 1,
+ *    user_threads is 1, and packed_format is not VTR_DFT_PACK_FORMAT.
  * 2. Define compute functions of vtr/core.h yourself, such as vtr_dft_compute_forward_z_out_par, and set
  *    requested_threads or the hook. They are called for batches and for a rank from 2 on, but not for
  *    separate parts, for a small cube, or with several user_threads. Give each thread a share of the batch
