@@ -220,6 +220,13 @@ VTR_KERNEL void run_kernel(const Kernel& kernel) {
     kernel();
 }
 
+// The same for kernel(part, x, y). The ends of the part go in registers: read from memory as a pair, just
+// after they were written, they would stall a short call.
+template <class Kernel, class X, class Y>
+VTR_KERNEL void run_kernel(const Kernel& kernel, Index first, Index end, const X& x, const Y& y) {
+    kernel(Interval{first, end}, x, y);
+}
+
 // For a diagonal matrix: runs kernel(add), where add(i, factor) adds that multiple of row i of B to row i of
 // C. In a row-major block that is one loop along the row, since groups of columns would fetch each row once
 // for every group. A small number of columns is a constant, so that the loop unrolls.

@@ -58,40 +58,44 @@ enum class Pass { over_rows, over_rows_backward, over_entries };
 // Once row-major operands outgrow the cache, each group of columns would fetch the whole of B and C again,
 // because the groups share cache lines and pages. Then all groups pass over a few rows or entries before the
 // next ones follow. This is how many of `all` they take at a time.
-template <Element T>
-VTR_INLINE Index size_of_part(const DenseOperands<T>& dense, Pass pass, Index all) {
+template <Element T, class I>
+Index size_of_part(const Call<T, I>& call, Pass pass, Index all) {
     constexpr Index cache = 32 << 20, entries_in_row = 4;  // about what is usual
-    if (!dense.row_major) return all;
-    const Index bytes_in_row = dense.columns.size() * sizeof(T);
+    const Index bytes_in_row = call.range().size() * sizeof(T);
     const Index rows = pass == Pass::over_entries ? all / entries_in_row : all;
-    if (rows * bytes_in_row * (dense.b ? 2 : 1) <= cache) return all;
+    if (rows * bytes_in_row * (call.b ? 2 : 1) <= cache) return all;
     if (pass == Pass::over_rows) return std::max<Index>(1, 1024 / bytes_in_row);
     return std::max<Index>(8, 4096 / bytes_in_row);
 }
 
-// Runs kernel(part, x, y) for the column groups of these operands, until each has met all rows or entries. A
-// second kernel meets a group when the first has done all of it.
+// Runs kernel(part, x, y) for all column groups of the call.
+template <Element T, class I, class... Kernels>
+VTR_INLINE void run_on_part(const Call<T, I>& call, Interval part, const Kernels&... kernels) {
+    for_each_column_group<Pieces::of_all_sizes>(dense_operands_from_base(call), [&](auto x, auto y) {
+        (run_kernel(kernels, part.first, part.end, x, y), ...);
+    });
+}
+
+template <Element T, class I, class Kernel>
+[[gnu::noinline]] void run_in_parts(const Call<T, I>& call, Pass pass, Interval all, Index size,
+                                    const Kernel& kernel) {
+    while (all.size() > 0) {
+        run_on_part(call, all.take(std::min(size, all.size()), pass != Pass::over_rows_backward), kernel);
+    }
+}
+
+// Runs kernel(part, x, y) for the column groups of a call, until each has met all rows or entries. A second
+// kernel meets a group when the first has done all of it.
 template <Element T, class I, class... Kernels>
 VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Pass pass, Interval all,
                                        const Kernels&... kernels) {
-    const DenseOperands<T> dense = dense_operands_from_base(call);
-    const auto run = [](const auto& kernel, const Interval& part, auto x, auto y) {
-        run_kernel([&] { kernel(part, x, y); });
-    };
-    const Index size = size_of_part(dense, pass, all.size());
-    if (size >= all.size()) {
-        for_each_column_group<Pieces::of_all_sizes>(dense,
-                                                    [&](auto x, auto y) { (run(kernels, all, x, y), ...); });
-        return;
+    const bool is_row_major = call.has_blocks() && call.kind.base == 0;
+    const Index size = is_row_major ? size_of_part(call, pass, all.size()) : all.size();
+    if (size < all.size()) {
+        (run_in_parts(call, pass, all, size, kernels), ...);
+    } else {
+        run_on_part(call, all, kernels...);
     }
-    const auto run_in_parts = [&](const auto& kernel) {
-        for (Interval rest = all; rest.size() > 0;) {
-            const Interval part = rest.take(std::min(size, rest.size()), pass != Pass::over_rows_backward);
-            for_each_column_group<Pieces::of_all_sizes>(dense,
-                                                        [&](auto x, auto y) { run(kernel, part, x, y); });
-        }
-    };
-    (run_in_parts(kernels), ...);
 }
 
 // Some roundings differ between the two integer widths.
