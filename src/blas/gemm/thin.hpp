@@ -5,7 +5,8 @@
 //     row j + 1    x . . . . x . . . . x . . .        shares their lines, if the cache still has them
 //
 // The small kernel takes such rows one after the other, which goes well as long as the cache holds a row's
-// lines. Larger products reach it here in parts for which it does, with the same sums in the same order.
+// lines. Larger products reach it here in parts for which it does, or go along the stored columns instead.
+// The sums and their order stay the same.
 #pragma once
 
 #include "blas/gemm/gemm.hpp"
@@ -35,6 +36,55 @@ void add_in_slices(const Product<T>& p) {
         slice.a = p.a.block(0, l);
         slice.b = p.b.block(l, 0);
         add_small_product(slice);
+    });
+}
+
+// Up to so many rows go along the columns of B, if they are not short themselves.
+template <Element T>
+inline constexpr Index most_long_rows = is_complex<T> ? 1 : 3;
+inline constexpr Index shortest_long_row = 64;
+
+// The same for a few long rows of C, which are copied to the stack. Each column of the stored B is read along
+// its length:
+//
+//     row of C      + = a(i, l) (alpha column l of B), element by element
+template <Element T>
+void add_to_long_rows(const Product<T>& p) {
+    constexpr Index columns_at_once = 2048 / sizeof(T);
+    alignas(16) T copy[most_long_rows<T>][columns_at_once];
+    const Multiplier<T> alpha(p.alpha);
+    const Matrix<const T> a = p.a.stored;
+    const Matrix<const T> b = p.b.stored;
+
+    for_each_block(p.n, columns_at_once, [&](Index j, Index columns) {
+        const auto row_of_c = [&](Index i) { return p.c.block(i, j).row(0); };
+        const auto add_terms = [&](Index i, Index l, auto count) {
+            const auto factors = values_of<count>([&](int t) {
+                return Vec<T>::broadcast(load(p.a.op == Op::none ? a.at(i, l + t) : a.at(l + t, i)));
+            });
+            for_each_vector<T, 1>(columns, [&](auto at) {
+                Vec<T> sum = at.load(copy[i]);
+                unroll<count>([&](int t) {
+                    const Vec<T> element = conj_if(p.b.conjugated(), at.load(b.at(j, l + t)));
+                    sum += factors[t] * (alpha * element);
+                });
+                at.store(copy[i], sum);
+            });
+        };
+
+        for (Index i = 0; i < p.m; ++i) {
+            for_each_vector<T, 1>(columns, [&](auto at) { at.store(copy[i], at.load(row_of_c(i))); });
+        }
+        Index l = 0;
+        for (; l + 4 <= p.k; l += 4) {
+            for (Index i = 0; i < p.m; ++i) add_terms(i, l, Constant<4>{});
+        }
+        for (; l < p.k; ++l) {
+            for (Index i = 0; i < p.m; ++i) add_terms(i, l, Constant<1>{});
+        }
+        for (Index i = 0; i < p.m; ++i) {
+            for_each_vector<T, 1>(columns, [&](auto at) { at.store(row_of_c(i), at.load(copy[i])); });
+        }
     });
 }
 
@@ -72,10 +122,12 @@ bool add_by_copied_columns(const Product<T>& p) {
 
 // C += alpha op(A) op(B) for a transposed B and many terms.
 template <Element T>
-[[gnu::noinline]] void add_thin_product(const Product<T>& p) {
+[[gnu::noinline]] VTR_FLATTEN void add_thin_product(const Product<T>& p) {
     const bool term_by_term =
         p.a.op == Op::none || (is_complex<T> && p.a.op == Op::transpose && p.b.conjugated());
-    if (term_by_term) {
+    if (term_by_term && p.m <= most_long_rows<T> && p.n >= shortest_long_row) {
+        add_to_long_rows(p);
+    } else if (term_by_term) {
         add_in_slices(p);
     } else if (p.n == 1 || !row_outgrows_cache<T>(p.k, p.b.stored.ld) || !add_by_copied_columns(p)) {
         add_small_product(p);

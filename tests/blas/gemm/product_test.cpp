@@ -25,8 +25,9 @@ std::vector<Shape> shapes() {
     for (Index m = 1; m <= 8; ++m) all.push_back({m, 7, 3});
     for (Index k = 1; k <= 3; ++k) all.push_back({531, 2, k});
     all.push_back({7, 1, 77});
-    // Few rows with a transposed B that is taken in slices, or copied.
+    // Few rows with a transposed B that is taken in slices, along its columns, or copied.
     all.push_back({1, 6, 1029});
+    all.push_back({3, 521, 67});
     all.push_back(rows_256_apart);
     return all;
 }
