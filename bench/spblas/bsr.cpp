@@ -11,6 +11,14 @@ constexpr Index yes = 1, no = 0;
 // Where the neighbouring blocks of a block row lie.
 enum class Band { around_diagonal, up_to_diagonal, from_diagonal };
 
+Index blocks_left_of_diagonal(Band band, Index per_row) {
+    switch (band) {
+    case Band::around_diagonal: return per_row / 2;
+    case Band::up_to_diagonal: return per_row - 1;
+    default: return 0;
+    }
+}
+
 // m block rows with a heavy main diagonal, and n dense columns.
 template <Element T>
 struct BsrMatrix {
@@ -22,8 +30,7 @@ struct BsrMatrix {
 
     BsrMatrix(Index index_base, Index block_rows, Index order, Index columns, Band band, Index per_row = 9)
         : base(index_base), m(block_rows), lb(order), n(columns) {
-        const Index left =
-            band == Band::around_diagonal ? per_row / 2 : (band == Band::up_to_diagonal ? per_row - 1 : 0);
+        const Index left = blocks_left_of_diagonal(band, per_row);
         val = random_values<T>(m * per_row * lb * lb);
         for (Index i = 0; i < m; ++i) {
             for (Index j = std::max<Index>(0, i - left); j < std::min(m, i - left + per_row); ++j) {

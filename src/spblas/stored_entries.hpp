@@ -76,6 +76,7 @@ VTR_INLINE void run_on_part(const Call<T, I>& call, Interval part, const Kernels
     });
 }
 
+// The same for `size` of all rows or entries at a time.
 template <Element T, class I, class Kernel>
 [[gnu::noinline]] void run_in_parts(const Call<T, I>& call, Pass pass, Interval all, Index size,
                                     const Kernel& kernel) {

@@ -39,7 +39,7 @@ void add_in_slices(const Product<T>& p) {
     });
 }
 
-// Up to so many rows go along the columns of B, if they are not short themselves.
+// Which C is computed along the stored columns of B: one with at most so many rows, each at least so long.
 template <Element T>
 inline constexpr Index most_long_rows = is_complex<T> ? 1 : 3;
 inline constexpr Index shortest_long_row = 64;

@@ -107,6 +107,7 @@ VTR_INLINE void eliminate(const Csr<T, I>& a, Index i, const CutRow& row, Diag d
     }
     const RowOf<T, L> negated = RowOf<T, L>::zero() - solved;
     const auto take_out = [&](Index p) VTR_INLINE_LAMBDA { y.add(a.column(p), negated * a.value(p)); };
+    // Unrolled, since a loop this short is otherwise at the mercy of its place in a cache line.
     if (order == EntryOrder::forward) {
 #pragma GCC unroll 4
         for (Index p = row.others.first; p < row.others.end; ++p) take_out(p);
