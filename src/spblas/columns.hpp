@@ -14,6 +14,13 @@
 // A kernel is a function of its own with all its pieces inlined, so that each gets the registers to itself.
 #define VTR_KERNEL [[gnu::noinline]] VTR_FLATTEN
 
+// For a kernel of which g++ would make a copy with fewer parameters, since it does not flatten the copy.
+#ifdef __clang__
+#define VTR_NOT_COPIED
+#else
+#define VTR_NOT_COPIED [[gnu::noclone]]
+#endif
+
 namespace vtr::sparse {
 
 // One number in a register: a complex one fills a vector.
@@ -223,7 +230,8 @@ VTR_KERNEL void run_kernel(const Kernel& kernel) {
 // The same for kernel(part, x, y). The ends of the part go in registers: read from memory as a pair, just
 // after they were written, they would stall a short call.
 template <class Kernel, class X, class Y>
-VTR_KERNEL void run_kernel(const Kernel& kernel, Index first, Index end, const X& x, const Y& y) {
+VTR_KERNEL VTR_NOT_COPIED void run_kernel(const Kernel& kernel, Index first, Index end, const X& x,
+                                          const Y& y) {
     kernel(Interval{first, end}, x, y);
 }
 
