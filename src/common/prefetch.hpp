@@ -22,4 +22,13 @@ VTR_INLINE void prefetch_before(const T* piece, Index length = 1) {
     prefetch(piece - distance, std::min(length, distance));
 }
 
+// The length of prefetch_before for pieces with so many elements in all, in an array of each type. It is
+// their mean, since a length for each piece would be a branch that the processor mispredicts, and 0 if the
+// mean is no more than `short_bytes`: then a prefetch costs more than it brings.
+template <class... T>
+constexpr Index prefetch_length(Index elements, Index pieces, Index short_bytes = 256) {
+    constexpr Index largest_element = std::max({sizeof(T)...});
+    return elements * largest_element > pieces * short_bytes ? elements / pieces : 0;
+}
+
 }  // namespace vtr

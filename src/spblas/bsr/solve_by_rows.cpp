@@ -32,17 +32,22 @@ void subtract_row_parts(const AnyBsr& a, Interval positions, DenseColumns<T, L> 
     }
 }
 
+// The prefetch_length of a solve that starts at the last of these block rows, of which there is at least one.
+template <Element T, class AnyBsr>
+Index length_to_prefetch(const AnyBsr& a, Interval lines) {
+    const Index blocks = a.row(lines.end - 1).end - a.row(lines.first).first;
+    return prefetch_length<T>(blocks * a.order * a.order, lines.size(), 512);
+}
+
 template <Uplo Half, class AnyBsr, Element T, Layout L>
 VTR_KERNEL void solve_block_rows(const AnyBsr a, Interval lines, DiagonalBlock diagonal,
                                  DenseColumns<T, L> y) {
+    const Index prefetched = Half == Uplo::upper ? length_to_prefetch<T>(a, lines) : 0;
     for (Index step = 0; step < lines.size(); ++step) {
         const Index i = index_at(step, lines, Half);
         const CutLine line = cut_line(a, i, Direction::forward, diagonal);
         const DenseColumns<T, L> y_i = a.segment(y, i);
-        if (Half == Uplo::upper) {
-            const Interval blocks = a.row(i);
-            prefetch_before(a.block(blocks.first).data, blocks.size() * a.order * a.order);
-        }
+        if (prefetched > 0) prefetch_before(a.block(a.row(i).first).data, prefetched);
         subtract_row_parts(a, Half == Uplo::lower ? line.before : line.after, y, y_i);
         if (diagonal == DiagonalBlock::identity) continue;
         if (line.diagonal == no_block) {

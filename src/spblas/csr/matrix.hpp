@@ -7,6 +7,9 @@
 
 namespace vtr::sparse {
 
+// The order in which a row hands out its entries.
+enum class EntryOrder { forward, backward };
+
 template <Element T, class I>
 struct Csr : StoredEntries<T, I> {
     const I *starts, *ends;
@@ -32,15 +35,21 @@ struct Csr : StoredEntries<T, I> {
         for (Index i = rows.first; i < rows.end; ++i) body(i, row(i));
     }
 
-    // The same from the last row, for a solve that replaces y. Short matrices are in the cache.
+    // The prefetch_length of a walk from the last row. The processor foresees more of rows that are read
+    // backward too.
+    VTR_INLINE Index length_to_prefetch(EntryOrder order) const {
+        const Index entries = row(rows.end - 1).end - row(rows.first).first;
+        return prefetch_length<T, I>(entries, rows.size(), order == EntryOrder::forward ? 256 : 768);
+    }
+
+    // for_each_row from the last row, for a solve that replaces y. It prefetches so many entries of each row.
     template <Layout L, class Body>
-    VTR_INLINE void for_each_row_backward(DenseColumns<T, L> y, Body body) const {
-        constexpr Index entries_in_cache = 1 << 15;
+    VTR_INLINE void for_each_row_backward(DenseColumns<T, L> y, Index prefetched, Body body) const {
         for (Index i = rows.end - 1; i >= rows.first; --i) {
             const Interval positions = row(i);
-            if (positions.first > entries_in_cache) [[unlikely]] {
-                prefetch_before(this->values + positions.first, positions.size());
-                prefetch_before(this->columns + positions.first, positions.size());
+            if (prefetched > 0) {
+                prefetch_before(this->values + positions.first, prefetched);
+                prefetch_before(this->columns + positions.first, prefetched);
                 y.prefetch_before_row(i);
             }
             body(i, positions);

@@ -87,16 +87,14 @@ void solve_lower(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
 template <Element T, class I, Layout L>
 void solve_upper(const Csr<T, I> a, LastStep last_step, DenseColumns<T, L> y) {
     const Diag diag = last_step == LastStep::none ? Diag::unit : Diag::non_unit;
-    a.for_each_row_backward(y, [&](Index i, Interval positions) {
+    a.for_each_row_backward(y, a.length_to_prefetch(EntryOrder::forward), [&](Index i, Interval positions) {
         const CutRow row = cut_from_start(a, i, positions, diag);
         y.set(i, take_last_step(last_step, y[i] - a.times(row.others, y), a, row));
     });
 }
 
-// The order in which a row hands out its terms. It shows only where a column is stored twice.
-enum class EntryOrder { forward, backward };
-
 // In a transposed solve a stored row is a column: element i is solved and at once taken out of the others.
+// The order of the entries shows only where a column is stored twice.
 template <Element T, class I, Layout L>
 VTR_INLINE void eliminate(const Csr<T, I>& a, Index i, const CutRow& row, Diag diag, EntryOrder order,
                           DenseColumns<T, L> y) {
@@ -107,20 +105,18 @@ VTR_INLINE void eliminate(const Csr<T, I>& a, Index i, const CutRow& row, Diag d
     }
     const RowOf<T, L> negated = RowOf<T, L>::zero() - solved;
     const auto take_out = [&](Index p) VTR_INLINE_LAMBDA { y.add(a.column(p), negated * a.value(p)); };
-    // Unrolled, since a loop this short is otherwise at the mercy of its place in a cache line.
     if (order == EntryOrder::forward) {
-#pragma GCC unroll 4
         for (Index p = row.others.first; p < row.others.end; ++p) take_out(p);
     } else {
-#pragma GCC unroll 4
         for (Index p = row.others.end - 1; p >= row.others.first; --p) take_out(p);
     }
 }
 
 template <Element T, class I, Layout L>
 void solve_transposed_lower(const Csr<T, I> a, Diag diag, EntryOrder order, DenseColumns<T, L> y) {
-    a.for_each_row_backward(
-        y, [&](Index i, Interval row) { eliminate(a, i, cut_from_end(a, i, row, diag), diag, order, y); });
+    a.for_each_row_backward(y, a.length_to_prefetch(order), [&](Index i, Interval row) {
+        eliminate(a, i, cut_from_end(a, i, row, diag), diag, order, y);
+    });
 }
 
 template <Element T, class I, Layout L>

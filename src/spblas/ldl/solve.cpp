@@ -18,11 +18,19 @@ struct LdlFactor {
 
     Interval column(Index i) const { return {load(positions + i), load(positions + i + 1)}; }
 
-    // The same in a sweep that starts at the last column.
-    Interval column_from_end(Index i) const {
+    // The prefetch_length of a sweep that starts at the last column. That column does not count, since its
+    // end is not read if it belongs to a pair.
+    VTR_INLINE Index length_to_prefetch() const {
+        return n > 1 ? prefetch_length<double, int32_t>(load(positions + n - 1) - load(positions), n - 1) : 0;
+    }
+
+    // A column in such a sweep.
+    VTR_INLINE Interval column_from_end(Index i, Index prefetched) const {
         const Interval entries = column(i);
-        prefetch_before(values + entries.first, entries.size());
-        prefetch_before(rows + entries.first, entries.size());
+        if (prefetched > 0) {
+            prefetch_before(values + entries.first, prefetched);
+            prefetch_before(rows + entries.first, prefetched);
+        }
         return entries;
     }
 
@@ -74,10 +82,11 @@ std::pair<double, double> divide_by_pair(const LdlFactor& factor, Index i, const
 // y := inverse(L^T) inverse(D) b.
 template <Pivots Expected>
 void sweep_up(const LdlFactor factor, const double* b, double* y) {
+    const Index prefetched = factor.length_to_prefetch();
     for (Index i = factor.n - 1; i >= 0;) {
         if (Expected == Pivots::any && factor.is_in_pair(i)) {
             auto [first, second] = divide_by_pair(factor, i - 1, b);
-            const Interval entries = factor.column_from_end(i - 1);
+            const Interval entries = factor.column_from_end(i - 1, 2 * prefetched);
             for (Index p = entries.first; p < entries.end; p += 2) {
                 const double solved = load(y + factor.row(p));
                 first -= factor.value(p) * solved;
@@ -88,7 +97,7 @@ void sweep_up(const LdlFactor factor, const double* b, double* y) {
             i -= 2;
         } else {
             double rest = load(b + i) / load(factor.diagonal + i);
-            const Interval entries = factor.column_from_end(i);
+            const Interval entries = factor.column_from_end(i, prefetched);
             for (Index p = entries.first; p < entries.end; ++p)
                 rest -= factor.value(p) * load(y + factor.row(p));
             store(y + i, rest);

@@ -81,6 +81,11 @@ struct Skyline {
         const Index start = load(pointers + i), length = load(pointers + i + 1) - start;
         return {values + (start - load(pointers)), i + 1 - length, length};
     }
+
+    // The prefetch_length of a solve that starts at the last profile.
+    VTR_INLINE Index length_to_prefetch() const {
+        return m > 0 ? prefetch_length<T>(load(pointers + m) - load(pointers), m) : 0;
+    }
 };
 
 // Whether op(A) is R or its transpose.
@@ -160,9 +165,10 @@ VTR_KERNEL void solve_triangle(const Skyline<T, I> a, ProfilesAre form, StoredDi
             store(y + i, divided(load(y + i) - row.without_diagonal().times(y), row));
         }
     } else {
+        const Index prefetched = a.length_to_prefetch();
         for (Index i = a.m - 1; i >= 0; --i) {
             const Profile<T> column = a.profile(i);
-            prefetch_before(column.values, column.length);
+            if (prefetched > 0) prefetch_before(column.values, prefetched);
             const T solved = divided(load(y + i), column);
             column.without_diagonal().add_to(y, zero<T> - solved);
             store(y + i, solved);
