@@ -46,14 +46,15 @@ template <Element T>
 }
 
 // Where lines are neighbours the inner loop goes across them, so that whole cache lines of the caller's array
-// are used. That is the side with the larger stride, since the rows of a scratch area are contiguous. Fewer
-// lines than four are not worth the second function, which leaves this one quick for short lines.
+// are used. That is the side with the larger stride, since the rows of a scratch area are contiguous. Two or
+// three lines are worth the second function only if each of their elements has a cache line of its own.
 template <Element T>
 void move_one_by_one(const Block<T>& from, const Block<T>& to, Index length, Index count) {
-    constexpr Index fewest_lines_to_cross = 4;
-    if (count >= fewest_lines_to_cross) {
+    constexpr Index cache_line = 64 / sizeof(RealOf<T>);
+    if (count > 1) {
         const Block<T>& array = std::abs(from.stride) > std::abs(to.stride) ? from : to;
-        if (std::abs(array.distance) < std::abs(array.stride)) {
+        const Index stride = std::abs(array.stride);
+        if (std::abs(array.distance) < stride && (count > 3 || stride >= cache_line)) {
             move_across_lines(from, to, length, count);
             return;
         }
