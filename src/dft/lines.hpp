@@ -105,9 +105,13 @@ public:
                                     (scatters && std::abs(lines.output_step) < std::abs(out.stride));
         const Index pitch = std::max(scratch_pitch(in), scratch_pitch(out));
         // Neighbours are worth a large scratch area. Other lines save no more than the calls for each, and go
-        // together as far as the small one holds them.
-        const Index width =
-            lines_in_block(lines.count, pitch, has_neighbours ? most_scratch_reals : small_scratch_reals);
+        // together as far as the small one holds them and the cache does not suffer.
+        Index width = 1;
+        if (has_neighbours) {
+            width = lines_in_block(lines.count, pitch, most_scratch_reals);
+        } else if (!crowds_cache(in) && !crowds_cache(out)) {
+            width = lines_in_block(lines.count, pitch, small_scratch_reals);
+        }
         if (!make_room(width * pitch)) return VTR_DFT_OUT_OF_MEMORY;
         const Line<R> gathered = scratch_row(in);
         const Line<R> results = scratch_row(out);
@@ -138,6 +142,13 @@ private:
         Index width = block_width;
         while (width > 1 && width * pitch > most_reals) width /= 2;
         return std::min(count, width);
+    }
+
+    // Whether the elements of a line share so few sets of the cache that those of several lines would push
+    // each other out.
+    static bool crowds_cache(const Line<R>& line) {
+        constexpr Index few_elements = 8;
+        return line.length > few_elements && line.stride * sizeof(R) % 512 == 0;
     }
 
     template <LineTransform Transform>
