@@ -69,24 +69,26 @@ std::span<const vtr_dft_dimension> dimensions_of(const vtr_dft_node* node) {
     return {node->working_dimensions.triples, size_t(node->working_rank)};
 }
 
-// How far apart the neighbours along a dimension lie in both arrays. Untested strides may be of any size.
-double spread(vtr_int input_stride, vtr_int output_stride) {
-    return std::abs(double(input_stride)) + std::abs(double(output_stride));
+// Whether the neighbours along a dimension lie closer together than those along the record's, in one array at
+// least and farther apart in none. Untested strides may be of any size.
+bool is_denser(const vtr_dft_dimension& dimension, const vtr_dft_node* record) {
+    const double input = std::abs(double(dimension.input_stride));
+    const double output = std::abs(double(dimension.output_stride));
+    const double others_input = std::abs(double(record->first_input_stride));
+    const double others_output = std::abs(double(record->first_output_stride));
+    return input <= others_input && output <= others_output && input + output < others_input + others_output;
 }
 
 // The record behind which a further dimension belongs, in a chain that ends with `last`. Complex data is
-// sorted already. Real data keeps its first dimension, which is the one that is halved; but a dense one
-// overtakes wider ones, so that lines which are neighbours in memory are transformed together. That does not
-// pay with few neighbours, such as the colours of an image.
+// sorted already. Real data keeps its first dimension, which is the one that is halved; but a denser one
+// overtakes those before it, so that lines which are neighbours in memory are transformed together. That does
+// not pay with few neighbours, such as the colours of an image.
 vtr_dft_node* predecessor_of(const vtr_dft_dimension& dimension, const vtr_dft_node* head,
                              vtr_dft_node* last) {
     constexpr vtr_int fewest_neighbours = 16;
     if (head->domain != VTR_DFT_REAL_DOMAIN || dimension.length < fewest_neighbours) return last;
-    const double own_spread = spread(dimension.input_stride, dimension.output_stride);
     vtr_dft_node* before = last;
-    while (before != head && own_spread < spread(before->first_input_stride, before->first_output_stride)) {
-        before = before->previous_dimension;
-    }
+    while (before != head && is_denser(dimension, before)) before = before->previous_dimension;
     return before;
 }
 
