@@ -68,9 +68,10 @@ Index size_of_part(const Call<T, I>& call, Pass pass, Index all) {
     return std::max<Index>(8, 4096 / bytes_in_row);
 }
 
-// Runs kernel(part, x, y) for all column groups of the call.
+// Runs kernel(part, x, y) for all column groups of the call. An interval goes by reference here and below,
+// because a copy of one that was just written stalls a short call.
 template <Element T, class I, class... Kernels>
-VTR_INLINE void run_on_part(const Call<T, I>& call, Interval part, const Kernels&... kernels) {
+VTR_INLINE void run_on_part(const Call<T, I>& call, const Interval& part, const Kernels&... kernels) {
     for_each_column_group<Pieces::of_all_sizes>(dense_operands_from_base(call), [&](auto x, auto y) {
         (run_kernel(kernels, part.first, part.end, x, y), ...);
     });
@@ -88,7 +89,7 @@ template <Element T, class I, class Kernel>
 // Runs kernel(part, x, y) for the column groups of a call, until each has met all rows or entries. A second
 // kernel meets a group when the first has done all of it.
 template <Element T, class I, class... Kernels>
-VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Pass pass, Interval all,
+VTR_INLINE void for_each_group_of_call(const Call<T, I>& call, Pass pass, const Interval& all,
                                        const Kernels&... kernels) {
     const bool is_row_major = call.has_blocks() && call.kind.base == 0;
     const Index size = is_row_major ? size_of_part(call, pass, all.size()) : all.size();
