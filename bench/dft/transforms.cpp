@@ -4,6 +4,7 @@
 #include <vtr/dft.h>
 
 #include <numbers>
+#include <numeric>
 
 #include "support/bench.hpp"
 
@@ -13,13 +14,18 @@ namespace {
 enum class Variant {
     plain,
     interleaved_batch,
+    first_of_512,  // an interleaved batch that is the start of a larger one
     every_second,
+    every_512th,
     last_index_fastest,
+    two_index_orders,  // from the fastest, 0 2 1 in the signal and 1 0 2 in the spectrum
     in_place,
     backward,
     packed,
     separate_parts
 };
+
+enum class Array { signal, spectrum };
 
 struct Shape {
     std::vector<Index> lengths;
@@ -32,15 +38,43 @@ struct Shape {
         return product;
     }
 
+    bool has_neighbouring_lines() const {
+        return variant == Variant::interleaved_batch || variant == Variant::first_of_512;
+    }
+
     Index first_stride() const {
-        if (variant == Variant::interleaved_batch) return count;
-        return variant == Variant::every_second ? 2 : 1;
+        switch (variant) {
+        case Variant::interleaved_batch: return count;
+        case Variant::every_second: return 2;
+        case Variant::first_of_512:
+        case Variant::every_512th: return 512;
+        default: return 1;
+        }
+    }
+
+    std::vector<size_t> indices_from_fastest(Array array) const {
+        if (variant == Variant::two_index_orders) {
+            if (array == Array::signal) return {0, 2, 1};
+            return {1, 0, 2};
+        }
+        std::vector<size_t> indices(lengths.size());
+        std::iota(indices.begin(), indices.end(), 0);
+        if (variant == Variant::last_index_fastest) std::ranges::reverse(indices);
+        return indices;
     }
 
     std::string name() const {
-        constexpr const char* suffixes[] = {
-            "",          "/interleaved", "/every_second", "/last_index_fastest",
-            "/in_place", "/backward",    "/packed",       "/separate_parts"};
+        constexpr const char* suffixes[] = {"",
+                                            "/interleaved",
+                                            "/first_of_512",
+                                            "/every_second",
+                                            "/every_512th",
+                                            "/last_index_fastest",
+                                            "/two_index_orders",
+                                            "/in_place",
+                                            "/backward",
+                                            "/packed",
+                                            "/separate_parts"};
         std::string text = count > 1 ? std::to_string(count) + "_of_" : "";
         for (size_t d = 0; d < lengths.size(); ++d) text += (d > 0 ? "x" : "") + std::to_string(lengths[d]);
         return text + suffixes[int(variant)];
@@ -52,16 +86,14 @@ struct Side {
     std::vector<Index> offset_and_strides;
     Index distance;
 
-    Side(const Shape& shape, Index row_length) {
-        const size_t rank = shape.lengths.size();
-        offset_and_strides.resize(rank + 1);
+    Side(const Shape& shape, Array array, Index row_length) {
+        offset_and_strides.resize(shape.lengths.size() + 1);
         Index stride = shape.first_stride();
-        for (size_t i = 0; i < rank; ++i) {
-            const size_t d = shape.variant == Variant::last_index_fastest ? rank - 1 - i : i;
+        for (const size_t d : shape.indices_from_fastest(array)) {
             offset_and_strides[d + 1] = stride;
             stride *= d == 0 ? row_length : shape.lengths[d];
         }
-        distance = shape.variant == Variant::interleaved_batch ? 1 : stride;
+        distance = shape.has_neighbouring_lines() ? 1 : stride;
     }
 };
 
@@ -89,8 +121,8 @@ public:
         const Index n = shape.lengths[0];
         const bool has_half_spectrum = !is_complex<T> && shape.variant != Variant::packed;
         const bool in_place = shape.variant == Variant::in_place;
-        const Side signal(shape, has_half_spectrum && in_place ? 2 * (n / 2 + 1) : n);
-        const Side spectrum(shape, has_half_spectrum ? n / 2 + 1 : n);
+        const Side signal(shape, Array::signal, has_half_spectrum && in_place ? 2 * (n / 2 + 1) : n);
+        const Side spectrum(shape, Array::spectrum, has_half_spectrum ? n / 2 + 1 : n);
         const Side& input = is_backward_ ? spectrum : signal;
         const Side& output = is_backward_ ? signal : spectrum;
 
@@ -107,7 +139,7 @@ public:
         if (methods.commit(node_) != VTR_DFT_SUCCESS) std::abort();
 
         // Zeros neither grow nor vanish when they are transformed in place again and again.
-        const Index elements_apart = shape.variant == Variant::every_second ? 2 : 1;
+        const Index elements_apart = shape.variant == Variant::interleaved_batch ? 1 : shape.first_stride();
         const Index reals = elements_apart * shape.count * shape.size() / n * (is_complex<T> ? 2 * n : n + 2);
         for (int i = 0; i < node_->data_pointer_count; ++i) {
             arrays_[i] = in_place ? std::vector<RealOf<T>>(reals) : random_values<RealOf<T>>(reals);
@@ -199,6 +231,8 @@ const Shape large_shapes[] = {
     {{16}, 512},
     {{64}, 256},
     {{64}, 256, Variant::interleaved_batch},
+    {{2048}, 3, Variant::first_of_512},
+    {{32}, 16, Variant::every_512th},
     {{180'000}, 16, Variant::interleaved_batch},
     {{64, 64}},
     {{256, 256}},
@@ -209,6 +243,7 @@ const Shape large_shapes[] = {
     {{64, 64, 64}},
     {{128, 128, 128}},
     {{128, 128, 128}, 1, Variant::last_index_fastest},
+    {{32, 32, 128}, 1, Variant::two_index_orders},
     {{16, 180'000}},
     {{256, 256}, 1, Variant::every_second},
     {{512, 512}, 1, Variant::every_second},
