@@ -86,7 +86,7 @@ void sweep_up(const LdlFactor factor, const double* b, double* y) {
     for (Index i = factor.n - 1; i >= 0;) {
         if (Expected == Pivots::any && factor.is_in_pair(i)) {
             auto [first, second] = divide_by_pair(factor, i - 1, b);
-            const Interval entries = factor.column_from_end(i - 1, 2 * prefetched);
+            const Interval entries = factor.column_from_end(i - 1, 2 * prefetched);  // of both columns
             for (Index p = entries.first; p < entries.end; p += 2) {
                 const double solved = load(y + factor.row(p));
                 first -= factor.value(p) * solved;
