@@ -74,9 +74,11 @@ std::span<const vtr_dft_dimension> dimensions_of(const vtr_dft_node* node) {
 bool is_denser(const vtr_dft_dimension& dimension, const vtr_dft_node* record) {
     const double input = std::abs(double(dimension.input_stride));
     const double output = std::abs(double(dimension.output_stride));
-    const double others_input = std::abs(double(record->first_input_stride));
-    const double others_output = std::abs(double(record->first_output_stride));
-    return input <= others_input && output <= others_output && input + output < others_input + others_output;
+    const double records_input = std::abs(double(record->first_input_stride));
+    const double records_output = std::abs(double(record->first_output_stride));
+    const bool is_closer = input < records_input || output < records_output;
+    const bool is_farther = input > records_input || output > records_output;
+    return is_closer && !is_farther;
 }
 
 // The record behind which a further dimension belongs, in a chain that ends with `last`. Complex data is

@@ -8,28 +8,27 @@
 namespace vtr::bench {
 namespace {
 
-constexpr int32_t most_entries = 8'000'000;
-
 enum class Rows {
-    of_50,       // entries each
-    of_1_to_15,  // so that the processor cannot foresee where one ends
+    of_50,       // 160,000 rows with 50 entries each
+    of_1_to_15,  // 800,000 rows, and the processor cannot foresee where one ends
 };
 
 // In CSR, with ones on the diagonal or without it.
 struct Triangle {
     const double alpha = 1;
     const int32_t m;
-    std::vector<double> values = random_values<double>(most_entries), y = random_values<double>(m);
+    std::vector<double> values = random_values<double>(8'000'000), y = random_values<double>(m);
     std::vector<int32_t> columns, positions = {0};
 
     explicit Triangle(Uplo uplo, Rows rows, Diag diag = Diag::non_unit)
-        : m(most_entries / (rows == Rows::of_50 ? 50 : 10)) {
+        : m(rows == Rows::of_50 ? 160'000 : 800'000) {
         std::mt19937 engine;
         const int32_t gap = diag == Diag::unit ? 1 : 0;
         for (int32_t i = 0; i < m; ++i) {
             const int32_t width = rows == Rows::of_50 ? 50 : 1 + engine() % 15;
             const int32_t first = uplo == Uplo::lower ? std::max(0, i - width + 1) : i + gap;
             const int32_t end = uplo == Uplo::lower ? i + 1 : std::min(m, i + width);
+            // Small beside the diagonal, so that y stays finite when it is solved again and again.
             for (int32_t j = first; j < end; ++j) {
                 values[columns.size()] = i == j ? 1 : values[columns.size()] / 50;
                 columns.push_back(j);

@@ -17,7 +17,7 @@ VTR_INLINE void prefetch(const T* x, Index length) {
 // For pieces of an array that are taken from the last to the first while each is read forward, which the
 // processor does not foresee: asks for the memory 2 KiB before the piece of `length` elements.
 template <class T>
-VTR_INLINE void prefetch_before(const T* piece, Index length = 1) {
+VTR_INLINE void prefetch_before(const T* piece, Index length) {
     constexpr Index distance = 2048 / sizeof(T);
     prefetch(piece - distance, std::min(length, distance));
 }

@@ -144,8 +144,8 @@ private:
         return std::min(count, width);
     }
 
-    // Whether the elements of a line share so few sets of the cache that those of several lines would push
-    // each other out.
+    // Whether a line has more than a few elements, a multiple of 512 bytes apart. They share so few sets of
+    // the cache that those of several lines would push each other out.
     static bool crowds_cache(const Line<R>& line) {
         constexpr Index few_elements = 8;
         return line.length > few_elements && line.stride * sizeof(R) % 512 == 0;

@@ -47,7 +47,7 @@ VTR_KERNEL void solve_block_rows(const AnyBsr a, Interval lines, DiagonalBlock d
         const Index i = index_at(step, lines, Half);
         const CutLine line = cut_line(a, i, Direction::forward, diagonal);
         const DenseColumns<T, L> y_i = a.segment(y, i);
-        if (prefetched > 0) prefetch_before(a.block(a.row(i).first).data, prefetched);
+        prefetch_before(a.block(a.row(i).first).data, prefetched);
         subtract_row_parts(a, Half == Uplo::lower ? line.before : line.after, y, y_i);
         if (diagonal == DiagonalBlock::identity) continue;
         if (line.diagonal == no_block) {

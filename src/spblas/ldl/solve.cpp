@@ -27,10 +27,8 @@ struct LdlFactor {
     // A column in such a sweep.
     VTR_INLINE Interval column_from_end(Index i, Index prefetched) const {
         const Interval entries = column(i);
-        if (prefetched > 0) {
-            prefetch_before(values + entries.first, prefetched);
-            prefetch_before(rows + entries.first, prefetched);
-        }
+        prefetch_before(values + entries.first, prefetched);
+        prefetch_before(rows + entries.first, prefetched);
         return entries;
     }
 

@@ -168,7 +168,7 @@ VTR_KERNEL void solve_triangle(const Skyline<T, I> a, ProfilesAre form, StoredDi
         const Index prefetched = a.length_to_prefetch();
         for (Index i = a.m - 1; i >= 0; --i) {
             const Profile<T> column = a.profile(i);
-            if (prefetched > 0) prefetch_before(column.values, prefetched);
+            prefetch_before(column.values, prefetched);
             const T solved = divided(load(y + i), column);
             column.without_diagonal().add_to(y, zero<T> - solved);
             store(y + i, solved);
