@@ -20,6 +20,7 @@ enum class Excess { stored, left_out };
 template <Element T, class I>
 struct SparseMatrix {
     static constexpr I first_position = 7;
+    static constexpr I far_away = 50'000'000;
 
     Wide dense[order][order] = {};
     std::vector<T> values;
@@ -50,7 +51,10 @@ struct SparseMatrix {
             if (!name.solves()) shuffle_entries_from(first, random);
             if (i % 3 == 0) add_entry(i, i, poison<T>);
         }
-        if (!name.is_csr()) shuffle_entries_from(0, random);
+        if (name.is_csr()) return;
+        // A diagonal that is all ones may be stored beyond the matrix too.
+        if (excess == Excess::stored && name.diagonal == 'u') add_entry(far_away, far_away, poison<T>);
+        shuffle_entries_from(0, random);
     }
 
     void shuffle_entries_from(Index first, Random& random) {

@@ -22,7 +22,7 @@ template <class I>
 struct RowIndex {
     I* starts;  // of each row in `inside`, and the end of the last
     I* inside;  // the entries off the diagonal: in stored order in a lower triangle, reversed in an upper one
-    I* diagonals;  // the last entry on the diagonal of each row, or no_entry
+    I* diagonals;  // the last entry on the diagonal of each row, or no_entry; only if the diagonal is stored
 
     static Index size(Interval rows, Index entries) { return 2 * rows.end + 1 + std::max<Index>(entries, 0); }
 
@@ -36,7 +36,7 @@ struct RowIndex {
         const CountingSort sort(starts, rows.end, 0);
         a.for_each_entry([&](Index p, Index i, Index j) {
             if (triangle.is_inside(i, j)) sort.count(i);
-            if (i == j) diagonals[i] = p;
+            if (i == j && !triangle.unit) diagonals[i] = p;
         });
         sort.start_placing();
         for (Index step = 0; step < a.positions.end; ++step) {
