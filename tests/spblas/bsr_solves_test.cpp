@@ -150,6 +150,22 @@ TEST(BlockSolves, TheSearchForTheDiagonalBlockStaysInsideItsLine) {
     }
 }
 
+// The arrays start with row 0, whose position is 1. Row 1 lies before it, at position 0.
+TEST(BlockSolves, ALineMayBeStoredBeforeTheFirst) {
+    const double val[] = {2, 4};
+    const Index pntrb[] = {1, 0}, pntre[] = {2, 1}, nonunit = 1, m = 2, one_of_each = 1;
+    for (const char* routine : {"?bsr_gauss", "?bsr_cspblas_gauss", "?bsc_gauss", "?bsc_cspblas_gauss"}) {
+        const Index base = std::string(routine).ends_with("cspblas_gauss") ? 0 : 1;
+        const Index indx[] = {base + 1, base};
+        for (const Index lower : {0, 1}) {
+            std::array<double, 2> x = {8, 8};
+            call(find_function(full_name<double, Index>(routine)),
+                 {&lower, &nonunit, &m, &one_of_each, &one_of_each, val + 1, indx + 1, pntrb, pntre, &x, &m});
+            EXPECT_EQ(x, (std::array<double, 2>{2, 4})) << routine << ", lower " << lower;
+        }
+    }
+}
+
 template <Element T, class I>
 void check_division(Index base, Index order, I nrhs) {
     Random random;

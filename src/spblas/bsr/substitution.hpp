@@ -2,12 +2,15 @@
 // and the choice of a kernel. A *line* is a block row of the one format or a block column of the other.
 #pragma once
 
+#include <limits>
+
 #include "common/prefetch.hpp"
 #include "spblas/bsr/parts.hpp"
 
 namespace vtr::sparse {
 
-inline constexpr Index no_block = -1;
+// No position: a line may be stored before the first one, and then has negative positions.
+inline constexpr Index no_block = std::numeric_limits<Index>::min();
 
 // A line as a solve sees it: the position of its diagonal block, and those of the blocks before and after.
 struct CutLine {
