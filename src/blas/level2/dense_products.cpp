@@ -30,10 +30,17 @@ struct ScaledMatrix {
         });
     }
 
+    // alpha times an element of x, or times the sum of a column. With a real A nothing but alpha mixes real
+    // and imaginary parts. So if that is one, it must not turn one part into NaN where the other is infinite.
+    VTR_INLINE T scaled(T value) const {
+        if (is_complex<T> && !is_complex<A> && is_one(alpha)) return value;
+        return alpha * value;
+    }
+
     // The factors with which the columns from j on are added to the result.
     template <int Count>
     VTR_INLINE Across<T, Count> factors(Strided<const T> x, Index j) const {
-        return broadcast_each(values_of<Count>([&](int c) { return alpha * x[j + c]; }));
+        return broadcast_each(values_of<Count>([&](int c) { return scaled(x[j + c]); }));
     }
 };
 
@@ -61,7 +68,7 @@ VTR_FLATTENED void add_sums(const ScaledMatrix<T, A>& p, bool conjugate, TermsAt
 
     const auto scaled_sum = [&](int c) {
         if constexpr (std::same_as<T, float>) {
-            return p.alpha * sums[c];
+            return p.scaled(sums[c]);
         } else if constexpr (std::same_as<T, double>) {
             return p.alpha * sums[c][0] + p.alpha * sums[c][1];
         } else {
@@ -75,7 +82,7 @@ VTR_FLATTENED void add_sums(const ScaledMatrix<T, A>& p, bool conjugate, TermsAt
                     even_and_odd[lane] = sums[c][lane];
                 }
             });
-            return p.alpha * (even_and_odd[0] + even_and_odd[1]);
+            return p.scaled(even_and_odd[0] + even_and_odd[1]);
         }
     };
     const auto scaled = values_of<Count>(scaled_sum);

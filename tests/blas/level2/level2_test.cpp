@@ -270,6 +270,25 @@ TEST(Level2Specials, ProductsSkipNoZeroButUpdatesDo) {
     EXPECT_EQ(a[3], 1);
 }
 
+// As long as alpha is one, nothing mixes the real parts of x with the imaginary ones.
+template <Element T>
+void check_that_parts_stay_apart(auto gemv) {
+    for (const Index n : {1, 3, 8}) {
+        for (const char op : {'N', 'T'}) {
+            const TestMatrix<RealOf<T>> a(n, n, [](Index, Index) { return 1; });
+            const TestVector<T> x(n, 1, [](Index) { return number<T>(infinity, 1); });
+            const TestVector<T> y(n, 1, [](Index) { return zero<T>; });
+            gemv(&op, &n, &n, &one<T>, a.data(), &a.ld, V(x), &one<T>, V(y));
+            for (Index i = 0; i < n; ++i) EXPECT_EQ(y[i], number<T>(infinity, n)) << op << n;
+        }
+    }
+}
+
+TEST(Level2Specials, ARealMatrixKeepsThePartsOfAComplexVectorApart) {
+    check_that_parts_stay_apart<Complex<float>>(vtr_blas_scgemv);
+    check_that_parts_stay_apart<Complex<double>>(vtr_blas_dzgemv);
+}
+
 TEST(Level2Specials, AComplexQuotientDoesNotOverflowOnTheWay) {
     const Index n = 1;
     Complex<double> a{1e200, 1e200}, x{1e200, 0};
