@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "conv/cyclic.hpp"
+#include "dft/core_functions.hpp"
 #include "fft/arrays.hpp"
 
 namespace vtr::conv {
@@ -74,6 +75,7 @@ private:
         if (create_in_precision[precision_index<A>](&node_, grid_.rank, grid_.lengths.data()) !=
             VTR_DFT_SUCCESS)
             return false;
+        dft::dft_call_bless_node_omp(node_);
         if (!is_complex<A>) node_->conjugate_even_storage = VTR_DFT_INTERLEAVED;
         return true;
     }

@@ -1,4 +1,5 @@
 // Both methods against the defining sums in higher precision.
+#include <vtr/core.h>
 #include <vtr/service.h>
 
 #include "conv/checker.hpp"
@@ -195,5 +196,19 @@ TEST(HugeInputs, AreComputedOrRefused) {
     }
 }
 
+int nodes_shown = 0;
+
+TYPED_TEST(Results, OfTransformsAboveRank1ShowTheirNodesToTheCore) {
+    nodes_shown = 0;
+    this->check(whole_case(VTR_CONV_CONVOLUTION, VTR_CONV_TRANSFORM, {20, 20}, {20, 20}));
+    EXPECT_GT(nodes_shown, 0);
+}
+
 }  // namespace
 }  // namespace vtr::test
+
+// In place of the core's own.
+vtr_dft_status vtr_dft_bless_node_omp(vtr_dft_node*) {
+    ++vtr::test::nodes_shown;
+    return VTR_DFT_SUCCESS;
+}
