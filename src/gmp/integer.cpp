@@ -4,6 +4,7 @@
 namespace vtr::gmp {
 
 View write_shifted(Limb* r, View a, Index bits) {
+    if (a.size() == 0) return 0;
     const Index whole_limbs = bits / limb_bits;
     const int shift = bits % limb_bits;
     const Limb pushed_out = shift_left(r + whole_limbs, a.limbs(), a.size(), shift);

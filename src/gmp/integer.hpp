@@ -134,7 +134,7 @@ VTR_INLINE View write_product(Limb* r, const View& a, const View& b) {
 Integer operator*(View a, View b);
 
 // Shifts and masks act on the magnitude and keep the sign. r may be where a lies.
-inline Index room_for_shifted(View a, Index bits) { return a.size() + limbs_for(bits); }
+inline Index room_for_shifted(View a, Index bits) { return a.size() == 0 ? 0 : a.size() + limbs_for(bits); }
 View write_shifted(Limb* r, View a, Index bits);
 Integer operator<<(View a, Index bits);
 Integer operator>>(View a, Index bits);

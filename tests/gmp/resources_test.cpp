@@ -38,6 +38,14 @@ TEST_F(Integers, OrdinaryLengthsNeedNoMemory) {
     }
 }
 
+TEST_F(Integers, AShiftedZeroNeedsNoMemory) {
+    const Z zero;
+    Z r(12345);
+    allowed = 0;
+    vtr_gmp___gmpz_mul_2exp(r, zero, 1'000'000);
+    EXPECT_EQ(r, zero);
+}
+
 TEST_F(Integers, LoopsDoNotAskForMemoryInEachRound) {
     for (const Index n : {32, 200}) {
         const Z a = random_number(random, n, false), exponent = random_number(random, 4, false);
