@@ -6,7 +6,8 @@ work=$(mktemp -d)
 trap 'rm -r "$work"' EXIT
 cd "$work"
 
-cmake --install "$build" --prefix prefix >/dev/null
+# As a component, since the list of all installed files is the user's own: root may have written it.
+cmake --install "$build" --prefix prefix --component Unspecified >/dev/null
 PKG_CONFIG_PATH=$(dirname "$(find "$work" -name vtr.pc)")
 export PKG_CONFIG_PATH
 
