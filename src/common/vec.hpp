@@ -188,6 +188,16 @@ VTR_INLINE Vec<Complex<R>> complex_from_parts(Vec<R> re, Vec<R> im) {
     }
 }
 
+// The other way: the parts of all lanes of x, in the first lanes.
+template <ComplexElement C>
+VTR_INLINE Vec<RealOf<C>> real_parts(Vec<C> x) {
+    return shuffle_words < 0, sizeof(RealOf<C>) == 4 ? 2 : 1, 2, 3 > (x).template as<RealOf<C>>();
+}
+template <ComplexElement C>
+VTR_INLINE Vec<RealOf<C>> imaginary_parts(Vec<C> x) {
+    return real_parts(swap_parts(x));
+}
+
 // (a.re - b.re, a.im + b.im)
 template <ComplexElement C>
 VTR_INLINE Vec<C> subtract_add(Vec<C> a, Vec<C> b) {

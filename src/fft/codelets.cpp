@@ -1,17 +1,16 @@
-// The tables of the codelets. Taking a codelet's address here is what has the compiler write it.
-#include "fft/codelets.hpp"
+// Finds the codelets: the short ones in a table of this file, and the others in long_codelets/.
+#include "fft/codelet_table.hpp"
 
 namespace vtr::fft {
 namespace {
 
-// For the lengths that every kind of codelet has. CodeletOf is a function from Constant<n> to the codelet.
-template <class CodeletOf>
-auto find_common_codelet(Index n, CodeletOf codelet_of) -> decltype(codelet_of(Constant<1>{})) {
-    static constexpr auto table =
-        values_of<longest_common_codelet>([]<int I>(Constant<I>) { return CodeletOf{}(Constant<I + 1>{}); });
-    if (n <= longest_common_codelet) return table[n - 1];
-    if (n == 32) return codelet_of(Constant<32>{});
-    return nullptr;
+using ShortCodelets = CodeletTable<1, 1, longest_short_codelet>;
+
+// find(Constant<part>) for the part of the long codelets that has this length.
+template <class Find>
+auto find_in_part(Index n, Find find) {
+    static_assert(long_codelet_parts == 4);
+    return with_constant<0, 1, 2, 3>((n - longest_short_codelet - 1) % long_codelet_parts, find);
 }
 
 template <RealElement R, Direction Way, int N>
@@ -41,22 +40,17 @@ constexpr SmallCodeletTable<R> small_codelet_table = {
 
 template <RealElement R>
 ComplexCodelet<R> find_complex_codelet(Index n) {
-    if constexpr (std::same_as<R, double>) {
-        if (n > longest_common_codelet && n <= longest_codelet) {
-            constexpr auto finders = values_of<long_codelet_parts>(
-                []<int Part>(Constant<Part>) { return &find_long_codelet<Part>; });
-            const Index part = (n - longest_common_codelet - 1) % long_codelet_parts;
-            return finders[part](n);
-        }
-    }
-    return find_common_codelet(n, []<int N>(Constant<N>) { return &complex_codelet<R, N>; });
+    if (n <= longest_short_codelet) return ShortCodelets::find_complex<R>(n);
+    if (n > longest_complex_codelet<R>) return nullptr;
+    return find_in_part(n, [=]<int Part>(Constant<Part>) { return LongCodelets<Part, R>::find_complex(n); });
 }
 
 template <RealElement R>
 RealCodelet<R> find_real_codelet(Index n, Direction direction) {
-    if (direction == Direction::forward)
-        return find_common_codelet(n, []<int N>(Constant<N>) { return &real_forward_codelet<R, N>; });
-    return find_common_codelet(n, []<int N>(Constant<N>) { return &real_backward_codelet<R, N>; });
+    if (n <= longest_short_codelet) return ShortCodelets::find_real<R>(n, direction);
+    if (n > longest_real_codelet) return nullptr;
+    return find_in_part(
+        n, [=]<int Part>(Constant<Part>) { return LongCodelets<Part, R>::find_real(n, direction); });
 }
 
 constinit const SmallCodeletTable<float> fft_small_codelet_table_s = small_codelet_table<float>;

@@ -65,10 +65,10 @@ using ComplexCodelet = void (*)(const Complex<R>* in, Complex<R>* out, R scale, 
 template <RealElement R>
 using RealCodelet = void (*)(const R* in, R* out, R scale, Layout layout);
 
-// Every length up to this one has codelets of each kind, and 32 has too.
-inline constexpr int longest_common_codelet = 16;
-// Complex doubles have one for every length up to this.
-inline constexpr int longest_codelet = 64;
+// The longest codelet of each kind. Up to it every length has one, but for a few even numbers of reals.
+template <RealElement R>
+inline constexpr int longest_complex_codelet = std::same_as<R, double> ? 64 : 32;
+inline constexpr int longest_real_codelet = 32;
 
 // For n >= 1; null for a length that has none.
 template <RealElement R>
@@ -83,10 +83,15 @@ using SmallCodeletTable = std::array<std::array<void (*)(const R* in, R* out), 1
 extern const SmallCodeletTable<float> fft_small_codelet_table_s;
 extern const SmallCodeletTable<double> fft_small_codelet_table_d;
 
-// The codelets that only complex doubles have are dealt out to some files in turn, so that they compile side
-// by side. This one finds those of one file.
+// The codelets above this length are dealt out to some files in turn, so that they compile side by side.
+inline constexpr int longest_short_codelet = 16;
 inline constexpr int long_codelet_parts = 4;
-template <int Part>
-ComplexCodelet<double> find_long_codelet(Index n);
+
+// Finds those of one file.
+template <int Part, RealElement R>
+struct LongCodelets {
+    static ComplexCodelet<R> find_complex(Index n);
+    static RealCodelet<R> find_real(Index n, Direction direction);
+};
 
 }  // namespace vtr::fft

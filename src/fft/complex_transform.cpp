@@ -13,8 +13,7 @@ namespace {
 // convolution inside another.
 template <RealElement R>
 bool passes_beat_codelet(Index n) {
-    constexpr Index longest = std::same_as<R, double> ? longest_codelet : 32;
-    return n == longest || n == 47 || n == 59;
+    return n == longest_complex_codelet<R> || n == 47 || n == 59;
 }
 
 // The shortest length from `least` on that is a power of two, or 16 or more times a small odd number.
@@ -119,10 +118,15 @@ void ComplexTransform<R>::convolve(ComplexArray<const R> in, ComplexArray<R> out
 template <RealElement R>
 void ComplexTransform<R>::run_codelet_on_parts(ComplexArray<const R> in, ComplexArray<R> out,
                                                Direction direction, R scale) const {
-    C numbers[longest_codelet];
-    for (Index j = 0; j < n_; ++j) numbers[j] = in[j];
+    C numbers[longest_complex_codelet<R>];
+    for_each_vector<C>(
+        n_, [&](auto at) { at.store(numbers, complex_from_parts(at.load(in.re), at.load(in.im))); });
     codelet_(numbers, numbers, scale, direction);
-    for (Index k = 0; k < n_; ++k) out.set(k, numbers[k]);
+    for_each_vector<C>(n_, [&](auto at) {
+        const Vec<C> x = at.load(numbers);
+        at.store(out.re, real_parts(x));
+        at.store(out.im, imaginary_parts(x));
+    });
 }
 
 template <RealElement R>

@@ -80,23 +80,28 @@ void last_pass(const Pass<R>& pass, const Split<R>* work, const OutputRows& rows
     }
 }
 
+// pass_of(Constant<radix>) for any radix that choose_next_radix answers.
+template <class PassOf>
+auto find_pass(Index radix, PassOf pass_of) {
+    return with_constant<1, 2, 3, 4, 5, 7, 8, 11, 13, large_prime>(radix, pass_of);
+}
+
 }  // namespace
 
 template <RealElement R>
 InnerPass<R> find_inner_pass(Index radix) {
-    return with_constant<2, 3, 4, 5, 7, 8, 11, 13, large_prime>(
-        radix, []<int Radix>(Constant<Radix>) { return &inner_pass<R, Radix>; });
+    return find_pass(radix, []<int Radix>(Constant<Radix>) { return &inner_pass<R, Radix>; });
 }
 
 template <RealElement R>
 LastPass<R> find_last_pass(Index radix, Padding padding) {
-    if (padding == Padding::none) {
-        return with_constant<1, 2, 3, 4, 5, 7, 8, 11, 13, large_prime>(
-            radix, []<int Radix>(Constant<Radix>) { return &last_pass<R, Radix, Padding::none>; });
-    }
-    // A length that 4 divides has a first radix that needs no padding.
-    return with_constant<1, 2, 3, 5, 7, 11, 13, large_prime>(
-        radix, []<int Radix>(Constant<Radix>) { return &last_pass<R, Radix, Padding::some>; });
+    return find_pass(radix, [=]<int Radix>(Constant<Radix>) -> LastPass<R> {
+        // A length that 4 divides has a first radix that needs no padding.
+        if constexpr (Radix != 4 && Radix != 8) {
+            if (padding == Padding::some) return last_pass<R, Radix, Padding::some>;
+        }
+        return last_pass<R, Radix, Padding::none>;
+    });
 }
 
 #define INSTANTIATE(p, R)                            \

@@ -13,13 +13,14 @@ bool is_large_prime(Index radix) {
     return radix >= smallest_large_prime && smallest_prime_factor(radix) == radix;
 }
 
-// The radix that wastes the fewest lanes on padding. Among those 8 is the fastest while the data is in the
-// cache, since it fits the registers; else the largest, for the fewest passes.
+// The radix that wastes the fewest lanes on padding. Among those 8 is the fastest up to a length that was
+// found by measuring, since it fits the registers; beyond that the largest, for the fewest passes.
 Index choose_first_radix(Index n, Index lanes) {
+    const bool is_short = n < (lanes == 2 ? 131072 : 32768);
     const auto merit = [=](Index radix) {
         const double share_of_lanes = double(radix) / round_up(radix, lanes);
-        const bool is_8_in_cache = radix == 8 && n < 32768;
-        return std::tuple(share_of_lanes, is_8_in_cache, radix);
+        const bool is_fast = is_short && radix == 8;
+        return std::tuple(share_of_lanes, is_fast, radix);
     };
     Index best = 0;
     const auto consider = [&](Index radix) {
@@ -82,7 +83,7 @@ MixedRadix<R>::MixedRadix(Index n) : n_(n) {
         const Index radix = choose_next_radix(vectors_ / span);
         ++last_level_;
         passes_[last_level_] = {.radix = radix, .span = span};
-        inner_passes_[last_level_] = radix > 1 ? find_inner_pass<R>(radix) : nullptr;
+        inner_passes_[last_level_] = find_inner_pass<R>(radix);
         span *= radix;
     } while (span < vectors_);
 

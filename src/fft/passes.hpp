@@ -95,11 +95,10 @@ using LastPass = void (*)(const Pass<R>& pass, const Split<R>* work, const Outpu
 template <RealElement R>
 FirstPass<R> find_first_pass(Index radix);
 
-// For 4, 8 or a prime.
+// For 1, 4, 8 or a prime. An inner pass of radix 1 does nothing, and a last one only copies the finished
+// transform to the output.
 template <RealElement R>
 InnerPass<R> find_inner_pass(Index radix);
-
-// For the same, and for 1: that pass only copies a finished transform to the output.
 template <RealElement R>
 LastPass<R> find_last_pass(Index radix, Padding padding);
 

@@ -32,9 +32,10 @@ public:
     Status prepare(Index n, BlockCutter& tables, Method method = Method::fastest);
     size_t work_bytes() const { return work_bytes_; }
 
+    // Input and output are both interleaved, or both split.
     VTR_INLINE void run(const ComplexArray<const R>& in, const ComplexArray<R>& out, Direction direction,
                         R scale, void* work) const {
-        if (codelet_ && in.interleaved() && out.interleaved()) {
+        if (codelet_ && in.interleaved()) {
             codelet_(in.interleaved(), out.interleaved(), scale, direction);
         } else if (codelet_) {
             run_codelet_on_parts(in, out, direction, scale);

@@ -2,17 +2,21 @@
 // Each file beside this one instantiates one part.
 #pragma once
 
-#include "fft/codelets.hpp"
+#include "fft/codelet_table.hpp"
 
 namespace vtr::fft {
 
-template <int Part>
-ComplexCodelet<double> find_long_codelet(Index n) {
-    constexpr int shortest = longest_common_codelet + 1 + Part;
-    constexpr int count = (longest_codelet - longest_common_codelet) / long_codelet_parts;
-    static constexpr auto table = values_of<count>(
-        []<int I>(Constant<I>) { return &complex_codelet<double, shortest + long_codelet_parts * I>; });
-    return table[(n - shortest) / long_codelet_parts];
+template <int Part, int Last>
+using LongCodeletTable = CodeletTable<longest_short_codelet + 1 + Part, long_codelet_parts, Last>;
+
+template <int Part, RealElement R>
+ComplexCodelet<R> LongCodelets<Part, R>::find_complex(Index n) {
+    return LongCodeletTable<Part, longest_complex_codelet<R>>::template find_complex<R>(n);
+}
+
+template <int Part, RealElement R>
+RealCodelet<R> LongCodelets<Part, R>::find_real(Index n, Direction direction) {
+    return LongCodeletTable<Part, longest_real_codelet>::template find_real<R>(n, direction);
 }
 
 }  // namespace vtr::fft

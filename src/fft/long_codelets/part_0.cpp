@@ -1,3 +1,4 @@
 #include "fft/long_codelets/part.hpp"
 
-template vtr::fft::ComplexCodelet<double> vtr::fft::find_long_codelet<0>(Index);
+template struct vtr::fft::LongCodelets<0, float>;
+template struct vtr::fft::LongCodelets<0, double>;

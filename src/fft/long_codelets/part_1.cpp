@@ -1,3 +1,4 @@
 #include "fft/long_codelets/part.hpp"
 
-template vtr::fft::ComplexCodelet<double> vtr::fft::find_long_codelet<1>(Index);
+template struct vtr::fft::LongCodelets<1, float>;
+template struct vtr::fft::LongCodelets<1, double>;

@@ -1,3 +1,4 @@
 #include "fft/long_codelets/part.hpp"
 
-template vtr::fft::ComplexCodelet<double> vtr::fft::find_long_codelet<2>(Index);
+template struct vtr::fft::LongCodelets<2, float>;
+template struct vtr::fft::LongCodelets<2, double>;
