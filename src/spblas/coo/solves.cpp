@@ -34,9 +34,12 @@ struct RowIndex {
     void fill(const Coo<T, I> a, Triangle<Side> triangle, Interval rows) const {
         std::fill_n(diagonals, rows.end, no_entry);
         const CountingSort sort(starts, rows.end, 0);
-        a.for_each_entry([&](Index p, Index i, Index j) {
-            if (triangle.is_inside(i, j)) sort.count(i);
-            if (i == j && !triangle.unit) diagonals[i] = p;
+        // Tested for each entry, this would slow a short solve down.
+        with_constant<false, true>(triangle.unit, [&](auto unit) {
+            a.for_each_entry([&](Index p, Index i, Index j) {
+                if (triangle.is_inside(i, j)) sort.count(i);
+                if (i == j && !unit) diagonals[i] = p;
+            });
         });
         sort.start_placing();
         for (Index step = 0; step < a.positions.end; ++step) {
