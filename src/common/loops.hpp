@@ -54,6 +54,27 @@ struct Cursor {
     }
 };
 
+// The cursor's elements of a pointer or Strided vector, in the precision of A, which may be the higher one.
+template <Element A, int Count, bool NewLine, class Vector>
+VTR_INLINE Vec<A> load_as(Cursor<Count, NewLine> at, Vector from) {
+    const auto values = at.load(from);
+    if constexpr (std::same_as<decltype(values), const Vec<A>>) {
+        return values;
+    } else {
+        return to_double(values).template as<A>();
+    }
+}
+
+// The way back, into a vector of T.
+template <Element T, int Count, bool NewLine, class Vector, Element A>
+VTR_INLINE void store_as(Cursor<Count, NewLine> at, Vector to, Vec<A> values) {
+    if constexpr (std::same_as<T, A>) {
+        at.store(to, values);
+    } else {
+        at.store(to, to_single(values).template as<T>());
+    }
+}
+
 // Covers elements 0 to n - 1 in ascending order: Unroll vectors a round, then single vectors, then
 // single elements. An operand that is written must not have step 0.
 template <Element T, int Unroll = 4, class Body>

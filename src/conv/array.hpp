@@ -97,27 +97,6 @@ bool share_memory(const Array<const T>& input, const Array<T>& output) {
     return below(input.lowest, output.end()) && below(output.lowest, input.end());
 }
 
-// The cursor's elements of a pointer or Strided vector, in the precision of A, which may be the higher one.
-template <Element A, int Count, bool NewLine, class Vector>
-VTR_INLINE Vec<A> load_as(Cursor<Count, NewLine> at, Vector from) {
-    const auto values = at.load(from);
-    if constexpr (std::same_as<decltype(values), const Vec<A>>) {
-        return values;
-    } else {
-        return to_double(values).template as<A>();
-    }
-}
-
-// The way back, into a vector of T.
-template <Element T, int Count, bool NewLine, class Vector, Element A>
-VTR_INLINE void store_as(Cursor<Count, NewLine> at, Vector to, Vec<A> values) {
-    if constexpr (std::same_as<T, A>) {
-        at.store(to, values);
-    } else {
-        at.store(to, to_single(values).template as<T>());
-    }
-}
-
 // Copies n elements in ascending order, and converts them if the two precisions differ.
 template <class From, Element To>
 void copy_row(Index n, Strided<From> from, Strided<To> to) {

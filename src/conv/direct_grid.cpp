@@ -105,9 +105,7 @@ private:
     }
 
     // The same for the outputs (k, l) to (k + block_width - 1, l), if all their terms go one by one.
-    VTR_INLINE void add_slabs_side_by_side(BlockRow& sums, Index k, Index l, Interval rows) const
-        requires UnitSteps
-    {
+    VTR_INLINE void add_slabs_side_by_side(BlockRow& sums, Index k, Index l, Interval rows) const {
         BlockRow slab_sums;
         const auto add_row = [&](const D* x, const D* y, Index n) VTR_INLINE_LAMBDA {
             for (Index i = 0; i < n; ++i) slab_sums.add(factor_at<A>(x + i), y + opaque(i));
@@ -147,9 +145,7 @@ private:
     }
 
     // The same for the groups k to k + block_width - 1, which all use whole rows of x.
-    void compute_block(Index k, Index l, Interval common) const
-        requires UnitSteps
-    {
+    void compute_block(Index k, Index l, Interval common) const {
         const Index distance = distance_in_y();
         std::array<BlockRow, group_size> sums;
         const auto add_row = [&](const D* x, const D* y, Index n) VTR_INLINE_LAMBDA {
@@ -176,9 +172,7 @@ private:
     // The same where outputs have heads or tails, or no common stretch at all, if their terms go one by one.
     // Each row of the block then stands alone. Out of line, it leaves the loops of the other blocks their
     // registers.
-    [[gnu::noinline]] void compute_block_at_edge(Index k, Index l, Interval common) const
-        requires UnitSteps
-    {
+    [[gnu::noinline]] void compute_block_at_edge(Index k, Index l, Interval common) const {
         for (int m = 0; m < group_size; ++m) {
             const Interval overlap = across_rows_.overlap(l + m);
             BlockRow sums;
@@ -222,9 +216,7 @@ private:
     }
 
     // The outputs (k, l) to (k + block_width - 1, l), if their terms go one by one anyway.
-    void compute_side_by_side(Index k, Index l) const
-        requires UnitSteps
-    {
+    void compute_side_by_side(Index k, Index l) const {
         BlockRow sums;
         add_slabs_side_by_side(sums, k, l, across_rows_.overlap(l));
         sums.store(Strided<D>{output(k, l), z_.strides[0]});

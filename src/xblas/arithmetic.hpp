@@ -81,15 +81,15 @@ struct Arithmetic {
     VTR_INLINE static Lanes read(Vector x, Index i) {
         if constexpr (is_complex<T>) {
             constexpr int half = lanes / 2;
-            const Vec<Lane> first = widened(Cursor<std::min(Count, half)>{i}.load(x));
-            const Vec<Lane> second = Count == 1 ? first : widened(Cursor<half>{i + half}.load(x));
+            const Vec<Lane> first = load_reals<std::min(Count, half)>(x, i);
+            const Vec<Lane> second = Count == 1 ? first : load_reals<half>(x, i + half);
             if constexpr (lanes == 4) {
                 return {shuffle<0, 2, 4, 6>(first, second), shuffle<1, 3, 5, 7>(first, second)};
             } else {
                 return {shuffle<0, 2>(first, second), shuffle<1, 3>(first, second)};
             }
         } else {
-            return widened(Cursor<Count>{i}.load(x));
+            return load_reals<Count>(x, i);
         }
     }
 
@@ -122,12 +122,11 @@ struct Arithmetic {
     }
 
 private:
-    VTR_INLINE static Vec<Lane> widened(Vec<T> x) {
-        if constexpr (std::same_as<Lane, RealOf<T>>) {
-            return x.template as<Lane>();
-        } else {
-            return to_double(x);
-        }
+    // The parts of complex data stay side by side.
+    template <int Count, class Vector>
+    VTR_INLINE static Vec<Lane> load_reals(Vector x, Index i) {
+        using Wide = std::conditional_t<is_complex<T>, Complex<Lane>, Lane>;
+        return load_as<Wide>(Cursor<Count>{i}, x).template as<Lane>();
     }
 };
 

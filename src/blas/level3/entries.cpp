@@ -27,20 +27,21 @@ void run_product(Symmetry symmetry, VTR_SYMM_PARAMETERS(T)) {
 
 // The arguments are those of a rank-2k update; one of rank k has A in the place of B too.
 template <Element T, Element Alpha, Element Beta>
-void run_update(Symmetry symmetry, Rank rank, const char* uplo, const char* trans, Index n, Index k,
-                const Alpha* alpha, Matrix<const T> a, Matrix<const T> b, const Beta* beta, Matrix<T> c) {
+void run_update(Rank rank, const char* trans, Index n, Index k, const Alpha* alpha, Matrix<const T> a,
+                Matrix<const T> b, const Beta* beta, const SelfAdjoint<T>& c) {
     const UpdateTerms<T> terms{.rank = rank,
                                .k = k,
                                .alpha = read_factor<T>(alpha),
                                .x = a,
                                .y = b,
                                .mirrored = !is_letter(trans, 'N')};
-    self_adjoint_update<T>(n, terms, read_factor<T>(beta), {symmetry, read_uplo(uplo), c});
+    self_adjoint_update<T>(n, terms, read_factor<T>(beta), c);
 }
 
 template <Element T, Element Factor>
 void run_rank_k_update(Symmetry symmetry, VTR_SYRK_PARAMETERS(T, Factor)) {
-    run_update<T>(symmetry, Rank::k, uplo, trans, *n, *k, alpha, {a, *lda}, {a, *lda}, beta, {c, *ldc});
+    run_update<T>(Rank::k, trans, *n, *k, alpha, {a, *lda}, {a, *lda}, beta,
+                  {symmetry, read_uplo(uplo), {c, *ldc}});
 }
 
 // A letter that is neither N nor U means a unit diagonal only in a product from the right.
@@ -64,19 +65,19 @@ VTR_INLINE TriangularProblem<T> read_problem(const char* side, const char* uplo,
 }  // namespace
 
 // `kind` is sy or he, and Factor the type of the factors that keep C symmetric or Hermitian.
-#define DEFINE(p, kind, symmetry, T, Factor)                                                         \
-    void vtr_blas_x##p##kind##mm(VTR_SYMM_PARAMETERS(T)) {                                           \
-        run_product(symmetry, side, uplo, m, n, alpha, a, lda, b, ldb, beta, c, ldc);                \
-    }                                                                                                \
-    void vtr_blas_x##p##kind##rk(VTR_SYRK_PARAMETERS(T, Factor)) {                                   \
-        if (*k >= 0) run_rank_k_update(symmetry, uplo, trans, n, k, alpha, a, lda, beta, c, ldc);    \
-    }                                                                                                \
-    void vtr_blas_##p##kind##rk_pst(VTR_SYRK_PARAMETERS(T, Factor)) {                                \
-        run_rank_k_update(symmetry, uplo, trans, n, k, alpha, a, lda, beta, c, ldc);                 \
-    }                                                                                                \
-    void vtr_blas_x##p##kind##r2k(VTR_SYR2K_PARAMETERS(T, Factor)) {                                 \
-        run_update<T>(symmetry, Rank::two_k, uplo, trans, *n, *k, alpha, {a, *lda}, {b, *ldb}, beta, \
-                      {c, *ldc});                                                                    \
+#define DEFINE(p, kind, symmetry, T, Factor)                                                      \
+    void vtr_blas_x##p##kind##mm(VTR_SYMM_PARAMETERS(T)) {                                        \
+        run_product(symmetry, side, uplo, m, n, alpha, a, lda, b, ldb, beta, c, ldc);             \
+    }                                                                                             \
+    void vtr_blas_x##p##kind##rk(VTR_SYRK_PARAMETERS(T, Factor)) {                                \
+        if (*k >= 0) run_rank_k_update(symmetry, uplo, trans, n, k, alpha, a, lda, beta, c, ldc); \
+    }                                                                                             \
+    void vtr_blas_##p##kind##rk_pst(VTR_SYRK_PARAMETERS(T, Factor)) {                             \
+        run_rank_k_update(symmetry, uplo, trans, n, k, alpha, a, lda, beta, c, ldc);              \
+    }                                                                                             \
+    void vtr_blas_x##p##kind##r2k(VTR_SYR2K_PARAMETERS(T, Factor)) {                              \
+        run_update<T>(Rank::two_k, trans, *n, *k, alpha, {a, *lda}, {b, *ldb}, beta,              \
+                      {symmetry, read_uplo(uplo), {c, *ldc}});                                    \
     }
 DEFINE(s, sy, Symmetry::symmetric, float, float)
 DEFINE(d, sy, Symmetry::symmetric, double, double)

@@ -9,6 +9,13 @@ using namespace vtr::gmp;
 
 namespace {
 
+// r := compute(operands)
+template <class... T>
+void assign_result(vtr_mpz* r, Integer (*compute)(T...), std::type_identity_t<T>... operands) {
+    const Attempt attempt;
+    deliver(r, compute(operands...));
+}
+
 int32_t answer_symbol(View a, View b) {
     const Attempt attempt;
     return attempt.answer(kronecker(a, b));
@@ -28,10 +35,7 @@ void assign_neighbours(vtr_mpz* r, vtr_mpz* before, Neighbours (*sequence)(uint3
 
 }  // namespace
 
-void vtr_gmp___gmpz_gcd(vtr_mpz* g, const vtr_mpz* a, const vtr_mpz* b) {
-    const Attempt attempt;
-    deliver(g, gcd(a, b));
-}
+void vtr_gmp___gmpz_gcd(vtr_mpz* g, const vtr_mpz* a, const vtr_mpz* b) { assign_result(g, gcd, a, b); }
 
 uint32_t vtr_gmp___gmpz_gcd_ui(vtr_mpz* g, const vtr_mpz* a, uint32_t b) {
     const Attempt attempt;
@@ -46,15 +50,8 @@ void vtr_gmp___gmpz_gcdext(vtr_mpz* g, vtr_mpz* s, vtr_mpz* t, const vtr_mpz* a,
     deliver({{g, found.g}, {s, found.s}, {t, found.t}});
 }
 
-void vtr_gmp___gmpz_lcm(vtr_mpz* r, const vtr_mpz* a, const vtr_mpz* b) {
-    const Attempt attempt;
-    deliver(r, lcm(a, b));
-}
-
-void vtr_gmp___gmpz_lcm_ui(vtr_mpz* r, const vtr_mpz* a, uint32_t b) {
-    const Attempt attempt;
-    deliver(r, lcm(a, b));
-}
+void vtr_gmp___gmpz_lcm(vtr_mpz* r, const vtr_mpz* a, const vtr_mpz* b) { assign_result(r, lcm, a, b); }
+void vtr_gmp___gmpz_lcm_ui(vtr_mpz* r, const vtr_mpz* a, uint32_t b) { assign_result(r, lcm, a, b); }
 
 int32_t vtr_gmp___gmpz_invert(vtr_mpz* r, const vtr_mpz* a, const vtr_mpz* m) {
     const Attempt attempt;
@@ -73,13 +70,10 @@ int32_t vtr_gmp___gmpz_si_kronecker(int32_t a, const vtr_mpz* b) { return answer
 int32_t vtr_gmp___gmpz_ui_kronecker(uint32_t a, const vtr_mpz* b) { return answer_symbol(a, b); }
 
 void vtr_gmp___gmpz_pow_ui(vtr_mpz* r, const vtr_mpz* base, uint32_t exponent) {
-    const Attempt attempt;
-    deliver(r, power(base, exponent));
+    assign_result(r, power, base, exponent);
 }
-
 void vtr_gmp___gmpz_ui_pow_ui(vtr_mpz* r, uint32_t base, uint32_t exponent) {
-    const Attempt attempt;
-    deliver(r, power(base, exponent));
+    assign_result(r, power, base, exponent);
 }
 
 void vtr_gmp___gmpz_powm(vtr_mpz* r, const vtr_mpz* base, const vtr_mpz* exponent, const vtr_mpz* m) {
@@ -122,20 +116,9 @@ uint32_t vtr_gmp___gmpz_remove(vtr_mpz* r, const vtr_mpz* a, const vtr_mpz* f) {
     return deliver(r, removal.rest) ? removal.count : 0;
 }
 
-void vtr_gmp___gmpz_fac_ui(vtr_mpz* r, uint32_t n) {
-    const Attempt attempt;
-    deliver(r, factorial(n));
-}
-
-void vtr_gmp___gmpz_bin_ui(vtr_mpz* r, const vtr_mpz* n, uint32_t k) {
-    const Attempt attempt;
-    deliver(r, binomial(n, k));
-}
-
-void vtr_gmp___gmpz_bin_uiui(vtr_mpz* r, uint32_t n, uint32_t k) {
-    const Attempt attempt;
-    deliver(r, binomial(n, k));
-}
+void vtr_gmp___gmpz_fac_ui(vtr_mpz* r, uint32_t n) { assign_result(r, factorial, n); }
+void vtr_gmp___gmpz_bin_ui(vtr_mpz* r, const vtr_mpz* n, uint32_t k) { assign_result(r, binomial, n, k); }
+void vtr_gmp___gmpz_bin_uiui(vtr_mpz* r, uint32_t n, uint32_t k) { assign_result(r, binomial, n, k); }
 
 void vtr_gmp___gmpz_fib_ui(vtr_mpz* r, uint32_t n) { assign_neighbours(r, nullptr, fibonacci, n); }
 void vtr_gmp___gmpz_fib2_ui(vtr_mpz* r, vtr_mpz* before, uint32_t n) {

@@ -88,17 +88,17 @@ public:
             const Pivot pivot = choose_pivot(k);
             if (pivot.kind == Kind::zero_column) {
                 if (first_zero_column == 0) first_zero_column = k + 1;
-                retire(1);
+                active_.take(1, /*from_start=*/is_lower);
                 store(exchanges + k, k + 1);
             } else if (pivot.kind == Kind::single) {
                 exchange(k, pivot.partner);
-                retire(1);
+                active_.take(1, /*from_start=*/is_lower);
                 eliminate_single(k);
                 store(exchanges + k, pivot.partner + 1);
             } else {
                 const Index neighbour = is_lower ? k + 1 : k - 1;
                 exchange(neighbour, pivot.partner);
-                retire(2);
+                active_.take(2, /*from_start=*/is_lower);
                 eliminate_pair(std::min(k, neighbour));
                 store(exchanges + k, -(pivot.partner + 1));
                 store(exchanges + neighbour, -(pivot.partner + 1));
@@ -168,15 +168,6 @@ private:
         for (Index i = low + 1; i < high; ++i) swap_elements(place(i, low), place(i, high));
         for (Index i = high + 1; i < active_.end; ++i) swap_elements(place(i, low), place(i, high));
         swap_elements(a_.at(p, p), a_.at(q, q));
-    }
-
-    // Takes the pivot block out of the active matrix.
-    void retire(Index count) {
-        if constexpr (is_lower) {
-            active_.first += count;
-        } else {
-            active_.end -= count;
-        }
     }
 
     // Updates the active matrix with the pivot (k, k), and turns column k into multipliers.
