@@ -76,7 +76,8 @@ VTR_API int32_t vtr_gmp___gmpz_get_si(const vtr_mpz* a);
  * floating-point exception is raised. */
 VTR_API double vtr_gmp___gmpz_get_d(const vtr_mpz* a);
 
-/* The d with 0.5 <= |d| < 1 for which d 2^exponent is a, cut toward zero. Both are 0 for an a of 0. */
+/* The d with 0.5 <= |d| < 1 for which d 2^exponent is a, cut toward zero. Both are 0 for an a of 0. The
+ * exponent is right for numbers of fewer than 2^31 bits. */
 VTR_API double vtr_gmp___gmpz_get_d_2exp(int32_t* exponent, const vtr_mpz* a);
 
 /* Limb `index` of |a|, counted from the least significant; 0 if there is no such limb. */
@@ -290,7 +291,7 @@ VTR_API int32_t vtr_gmp___gmpz_perfect_power_p(const vtr_mpz* a);
 VTR_API int32_t vtr_gmp___gmpz_perfect_square_p(const vtr_mpz* a);
 
 /* r := a / f^k for the largest k that leaves no remainder. Answers k, which is 0 for an a of 0 and for an f
- * of 0, 1 or -1. */
+ * of 0, 1 or -1. The answer is right for a k below 2^32, and so for every a of up to 2^32 bits. */
 VTR_API uint32_t vtr_gmp___gmpz_remove(vtr_mpz* r, const vtr_mpz* a, const vtr_mpz* f);
 
 /* r := n!. */

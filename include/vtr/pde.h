@@ -31,7 +31,7 @@ enum {
     VTR_PDE_OUT_OF_MEMORY = -3,       /* a solve has no workspace; f is untouched */
     VTR_PDE_BAD_PARAMETER = -100,     /* a size, type, boundary condition, extent, step or switch */
     VTR_PDE_ZERO_DIVISOR = -200,      /* a zero pivot, which a negative q can bring, or a spoilt table */
-    VTR_PDE_TRANSFORM_FAILED = -1000, /* a transform beneath: too short, empty handle, no memory */
+    VTR_PDE_TRANSFORM_FAILED = -1000, /* a transform beneath: a single interval, empty handle, no memory */
     VTR_PDE_OUT_OF_SEQUENCE = -10000  /* the status word forbids the call, or no commit has run */
 };
 
@@ -110,9 +110,10 @@ VTR_API void vtr_pdepl_d_commit_helmholtz_2d(VTR_RECTANGLE_PARAMETERS(double));
 VTR_API void vtr_pdepl_s_commit_helmholtz_3d(VTR_BOX_PARAMETERS(float));
 VTR_API void vtr_pdepl_d_commit_helmholtz_3d(VTR_BOX_PARAMETERS(double));
 
-/* The solve replaces f, as a commit has left it, by u at every node. The status word must be 0 or 1. Where
- * Dirichlet sides meet, the later one counts. Positions in int_param that differ from those of the commit are
- * a warning, and do no harm. A zero pivot gives VTR_PDE_ZERO_DIVISOR without a message, and spoils f.
+/* The solve replaces f, as a commit has left it, by u at every node. To keep f, pass one copy of it to both.
+ * The status word must be 0 or 1. Where Dirichlet sides meet, the later one counts. Positions in int_param
+ * that differ from those of the commit are a warning, and do no harm. A zero pivot gives VTR_PDE_ZERO_DIVISOR
+ * without a message, and spoils f.
  *
  * With Neumann conditions all round and q = 0 the problem is singular. The solve then takes from f the
  * constant that makes it solvable, and returns the u whose mean over the nodes is 0. It prints a warning; a

@@ -23,11 +23,13 @@ VTR_API void vtr_serv_freebuffers(void);
 /* Releases the idle buffers of the calling thread. */
 VTR_API void vtr_serv_vtr_thread_free_buffers(void);
 
-/* The bytes held in work buffers and blocks, and their number; 0 and -1 when the cache is off. */
+/* The bytes held in work buffers, idle ones included, and in blocks, and how many there are; 0 and -1 when
+ * the cache is off. */
 VTR_API int64_t vtr_serv_vtr_memstat(int32_t* nbuffers);
 
-/* Turns the cache of work buffers off and answers 1; answers 0 and changes nothing once any of the
- * routines above has run. A non-empty VTR_DISABLE_FAST_MM or VTR_MM_DISABLE in the environment
+/* Turns the cache of work buffers off and answers 1. Answers 0 and changes nothing once the program or a
+ * kernel has called vtr_serv_allocate, vtr_serv_deallocate, vtr_serv_freebuffers, vtr_serv_vtr_memstat or
+ * vtr_serv_vtr_thread_free_buffers. A non-empty VTR_DISABLE_FAST_MM or VTR_MM_DISABLE in the environment
  * turns it off as well. */
 VTR_API int32_t vtr_serv_disable_fast_mm(void);
 

@@ -13,7 +13,8 @@
 /*                     A and x are not read    y is not read                  alpha = 0, beta = 1
  *     gemv, gemv2     if alpha = 0            if beta = 0                    multiplies y by 1
  *     symv, hemv      if alpha = 0            if beta = 0 and alpha = 1      does nothing
- *     all others      -                       -                              does nothing
+ *     gbmv, gbmv2,
+ *     symv2, hemv2    -                       -                              does nothing
  */
 /* clang-format on */
 #ifndef VTR_XBLAS_H

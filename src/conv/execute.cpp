@@ -21,7 +21,7 @@ Job job_of(const vtr_conv_task& task) {
 // A shape that was not given has lengths of 0.
 Index length_of(const int32_t* shape, int d) { return shape ? shape[d] : 0; }
 
-// Only a correlation by its number starts at its first position; a job of any other number starts at 0.
+// A job whose number is none of the two is a correlation that starts at 0.
 Window window_of(const vtr_conv_task& task, int d) {
     const Index usual_start = task.job == VTR_CONV_CORRELATION ? 1 - length_of(task.x_shape, d) : 0;
     return {.start = task.start ? task.start[d] : usual_start,

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int32_t task_alignment = 4096;
-constexpr int32_t last_parameter = 19;
+constexpr int32_t last_parameter = 19;  // numbers from 1 up to here are known, though few can be edited
 
 vtr_conv_task* allocate_task() {
     return static_cast<vtr_conv_task*>(vtr_serv_vtr_calloc(1, sizeof(vtr_conv_task), task_alignment));

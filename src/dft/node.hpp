@@ -105,6 +105,7 @@ inline void mark_uncommitted(Node* node) {
     node->flags &= ~is_one_line;
 }
 
+// The one place that installs compute functions.
 inline void mark_committed(Node* node, vtr_dft_compute forward, vtr_dft_compute backward) {
     node->forward_compute = forward;
     node->backward_compute = backward;

@@ -1,5 +1,6 @@
-// Which lengths are transformed by passes, and into which factors. Callers can see both: the factors in the
-// order of a scrambled spectrum, and the limits in the status of a very long transform.
+// Which lengths are transformed by passes, and the factors that give the order of a scrambled spectrum.
+// Callers can see both, the limits in the status of a very long transform. The radices of the passes are
+// others: mixed_radix_plan.cpp chooses them.
 #pragma once
 
 #include <bit>

@@ -96,7 +96,7 @@ template <Index MostOnStack>
 }
 
 // Whether a result of at least so many bits is out of reach; then the attempt has failed. A long computation
-// asks this first, because its own requests would be refused only near its end.
+// asks this first, because its own requests would be refused only near its end. Short results always pass.
 bool is_too_long(DoubleLimb least_bits);
 
 // Gives the record a new block of so many limbs, or of least_limbs, with as many of the old ones as fit and

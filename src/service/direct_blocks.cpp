@@ -26,6 +26,7 @@ static_assert(sizeof(Header) == 16);
 
 constexpr size_t largest_size = size_t{1} << 55;
 
+// Of the blocks alone; memory_usage adds the buffers that the pools hold.
 constinit std::atomic<int64_t> byte_total = 0, block_count = 0;
 
 Header& header_of(void* block) { return static_cast<Header*>(block)[-1]; }

@@ -93,8 +93,12 @@
             .c = c, .ldc = ldc});                                                               \
     }
 
+// The DIA kernels do not read the base.
+#define ASSERT_BASE_1(letters) static_assert(letters[0] == '1', "DIA storage has no base 0")
+
 #define DEFINE_dia_mv(name, letters, T, I)                                                      \
     void name(VTR_PARAMETERS_dia_mv(T, I)) {                                                    \
+        ASSERT_BASE_1(letters);                                                                 \
         vtr::sparse::dia_product<T, I>({                                                        \
             .kind = letters, .m = m, .k = k, .alpha = alpha,                                    \
             .val = val, .lval = lval, .idiag = idiag, .ndiag = ndiag,                           \
@@ -102,6 +106,7 @@
     }
 #define DEFINE_dia_mm(name, letters, T, I)                                                      \
     void name(VTR_PARAMETERS_dia_mm(T, I)) {                                                    \
+        ASSERT_BASE_1(letters);                                                                 \
         vtr::sparse::dia_product<T, I>({                                                        \
             .kind = letters, .first = first, .last = last, .m = m, .k = k, .alpha = alpha,      \
             .val = val, .lval = lval, .idiag = idiag, .ndiag = ndiag,                           \
@@ -109,6 +114,7 @@
     }
 #define DEFINE_dia_sv_diagonal(name, letters, T, I)                                             \
     void name(VTR_PARAMETERS_dia_sv_diagonal(T, I)) {                                           \
+        ASSERT_BASE_1(letters);                                                                 \
         vtr::sparse::dia_solve<T, I>({                                                          \
             .kind = letters, .m = m,                                                            \
             .val = val, .lval = lval, .idiag = idiag, .ndiag = ndiag,                           \
@@ -116,6 +122,7 @@
     }
 #define DEFINE_dia_sm_diagonal(name, letters, T, I)                                             \
     void name(VTR_PARAMETERS_dia_sm_diagonal(T, I)) {                                           \
+        ASSERT_BASE_1(letters);                                                                 \
         vtr::sparse::dia_solve<T, I>({                                                          \
             .kind = letters, .last = n, .m = m,                                                 \
             .val = val, .lval = lval, .idiag = idiag, .ndiag = ndiag,                           \
@@ -125,6 +132,7 @@
 // The three lists of a triangular DIA solve differ only in whether and where they have dmain.
 #define DEFINE_DIA_SV(name, letters, list, main_position, T, I)                                 \
     void name(VTR_PARAMETERS_##list(T, I)) {                                                    \
+        ASSERT_BASE_1(letters);                                                                 \
         vtr::sparse::dia_solve<T, I>({                                                          \
             .kind = letters, .m = m,                                                            \
             .val = val, .lval = lval, .idiag = idiag,                                           \
@@ -132,6 +140,7 @@
     }
 #define DEFINE_DIA_SM(name, letters, list, main_position, T, I)                                 \
     void name(VTR_PARAMETERS_##list(T, I)) {                                                    \
+        ASSERT_BASE_1(letters);                                                                 \
         vtr::sparse::dia_solve<T, I>({                                                          \
             .kind = letters, .first = first, .last = last, .m = m,                              \
             .val = val, .lval = lval, .idiag = idiag,                                           \

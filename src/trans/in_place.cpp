@@ -119,7 +119,8 @@ VTR_INLINE void transpose_in_place(Index m, Index n, Scaling<T> auto scale, Matr
     } else if (m * n <= stack_capacity<T>) {
         transpose_through_stack<T>(m, n, scale, a, ldb);
     } else {
-        // With padding, turning blocks would change places of the source that are not places of the result.
+        // With padding in either matrix, turning blocks would change places of the source that are not places
+        // of the result.
         const bool padded = a.ld != m || ldb != n;
         transpose_by_blocks<T>(m, n, padded ? 1 : std::gcd(m, n), scale, a, ldb);
     }

@@ -101,7 +101,8 @@ VTR_API void vtr_blas_dgemm_set_blks_size(vtr_int mb, vtr_int nb, vtr_int kb, vt
 VTR_API void vtr_blas_cgemm_set_blks_size(vtr_int mb, vtr_int nb, vtr_int kb, vtr_cgemm_descriptor* d);
 VTR_API void vtr_blas_zgemm_set_blks_size(vtr_int mb, vtr_int nb, vtr_int kb, vtr_zgemm_descriptor* d);
 
-/* Chooses those of mb, nb and kb that are 0, for a product of the sizes m, n and k. */
+/* Chooses those of mb, nb and kb that are 0, for a product of the sizes m, n and k. Each of these routines
+ * knows only its own kernel row, whichever row the descriptor has; d.get_blks_size is the one for that. */
 #define VTR_GEMM_GET_BLKS_SIZE_PARAMETERS(Descriptor) \
     const vtr_int *m, const vtr_int *n, const vtr_int *k, Descriptor *d
 VTR_API void vtr_blas_sgemm_get_blks_size(VTR_GEMM_GET_BLKS_SIZE_PARAMETERS(vtr_sgemm_descriptor));

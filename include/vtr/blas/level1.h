@@ -40,7 +40,8 @@ VTR_API void vtr_blas_xdaxpy(VTR_AXPY_PARAMETERS(double));
 VTR_API void vtr_blas_xcaxpy(VTR_AXPY_PARAMETERS(vtr_complex_float));
 VTR_API void vtr_blas_xzaxpy(VTR_AXPY_PARAMETERS(vtr_complex_double));
 
-/* y := alpha x + beta y. y is not read for a beta of zero. */
+/* y := alpha x + beta y. Nothing is read or written for an alpha of zero and a beta of one. Otherwise x is
+ * read for an alpha of zero too, so NaN stays NaN; y is not read for a beta of zero. */
 #define VTR_AXPBY_PARAMETERS(T)                                                             \
     const vtr_int *n, const T *alpha, const T *x, const vtr_int *incx, const T *beta, T *y, \
         const vtr_int *incy

@@ -102,7 +102,8 @@ typedef struct vtr_dft_methods {
     vtr_dft_status (*recommit)(vtr_dft_node*);
 
     /* Arrays of rank + 1 numbers: the offset, then a stride of either sign for each dimension. Setting them
-     * uncommits the node. */
+     * uncommits the node. In place, complex data and packed spectra take those of the input for the output.
+     */
     vtr_dft_status (*get_input_strides)(const vtr_dft_node*, vtr_int* offset_and_strides);
     vtr_dft_status (*get_output_strides)(const vtr_dft_node*, vtr_int* offset_and_strides);
     vtr_dft_status (*set_input_strides)(vtr_dft_node*, const vtr_int* offset_and_strides);
@@ -214,7 +215,8 @@ struct vtr_dft_node {
     vtr_dft_hooks* hooks;
 
     char name[10];
-    /* The three config words are the program's; the planner copies them to the chain. */
+    /* The three config words are the program's; the planner copies them to the chain. The last starts as 53,
+     * which means nothing to the library. */
     int32_t config_word_1;
     int32_t domain, precision;
     vtr_int transform_count;

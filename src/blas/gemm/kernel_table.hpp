@@ -1,5 +1,6 @@
-// All that differs between the precisions and between the kernel rows, as one table. The descriptor
-// routines show it to callers; the copies and the inner kernel read it at compile time.
+// All that differs between the precisions and between the kernel rows, as one table, except for the order in
+// which gemm3m rounds (see `combination` in by_real_products.cpp). The descriptor routines show the table to
+// callers; the copies and the inner kernel read it at compile time.
 #pragma once
 
 #include <vtr/blas/gemm_kernels.h>
@@ -20,7 +21,7 @@ struct KernelRow {
     int mu, nu, ku;
     int work_multiplier;
     int minimum_m, minimum_n, minimum_k;
-    uint32_t path_mask;
+    uint32_t path_mask;  // and VTR_GEMM_THREE_PARTS if the row's external copies make those
     bool shuffled_rows;  // a step of an A panel holds its rows in the order 0 2 1 3 4 6 5 7
     bool whole_pairs;    // a last panel is padded: B's to an even width, A's to whole vectors
     DepthRule depth_rule;

@@ -1,6 +1,6 @@
 // A product whose operands are packed in one piece, into memory that the caller has. It is what the worker
-// does for each of its blocks, without a descriptor in between. The kernel rows differ in the layout of their
-// panels but not in their results, so the first row serves on every processor.
+// does for each of its blocks, without a descriptor in between. Within a block the kernel rows differ only in
+// the layout of their panels, so the first row serves on every processor.
 #pragma once
 
 #include "blas/gemm/gemm.hpp"

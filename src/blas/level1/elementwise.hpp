@@ -151,6 +151,7 @@ void axpby(Index n, T alpha, Strided<const T> x, T beta, Strided<T> y) {
 
     const auto replace = [=](auto at, auto from, auto to) { at.store(to, at.load(from) * a); };
     const auto combine = [=]<class X>(auto at, X from, auto to) {
+        // In double precision this is the other way round from plus_multiple, on purpose.
         constexpr bool product_by_product =
             std::same_as<T, Complex<float>> || (std::same_as<T, Complex<double>> && !is_contiguous<X>);
         if constexpr (product_by_product) {

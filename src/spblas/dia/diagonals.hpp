@@ -16,7 +16,7 @@ namespace vtr::sparse {
 // The addresses of the arguments of one call. Those that its name does not have are null.
 template <Element T, class I>
 struct DiaCall {
-    Kind kind;
+    Kind kind;  // its base is not read: a distance has none, and B and C are always column-major
     const I *first = nullptr, *last = nullptr;  // columns of B and C; without `first` they start at 1
     const I *m = nullptr, *k = nullptr;         // rows and columns of op(A)
     const T* alpha = nullptr;
