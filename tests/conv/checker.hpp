@@ -30,6 +30,7 @@ protected:
     // The errors of the arithmetic are measured against the largest possible output; the one rounding to the
     // precision of the data is measured against the output itself.
     void expect_right(const Case& c, const TestArray<D>& x, const TestArray<D>& y, const TestArray<D>& z) {
+        if (HasFailure()) return;  // one wrong result tells enough
         const long double largest = 2 * std::sqrt(1.0L * count_of(c.x.shape) * count_of(c.y.shape));
         TestArray<D> with_untouched_gaps(c.z);
         for_each_index(c.z.shape, [&](const Numbers& k) {
@@ -43,6 +44,7 @@ protected:
     }
 
     void check(const Case& c) {
+        if (HasFailure()) return;
         const TestArray<D> x = random_array(c.x), y = random_array(c.y);
         TestArray<D> z(c.z);
         ASSERT_EQ((Task<D, A>(c).run(x, y, z)), VTR_CONV_SUCCESS) << c;

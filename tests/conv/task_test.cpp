@@ -1,6 +1,8 @@
 // The life of a task, its defaults, and what it refuses.
 #include <vtr/service.h>
 
+#include <map>
+
 #include "conv/problems.hpp"
 #include "support/environment.hpp"
 
@@ -170,7 +172,25 @@ struct Call {
         vtr_conv_DeleteTask(&task);
         return status;
     }
+
+    friend std::ostream& operator<<(std::ostream& out, const Call& c) {
+        const auto text = [](const Numbers& numbers) { return testing::PrintToString(numbers); };
+        return out << "job " << c.job << ", rank " << c.rank << ", x " << text(c.x_shape) << ", y "
+                   << text(c.y_shape) << ", z " << text(c.z_shape) << ", strides " << text(c.z_strides)
+                   << ", start " << text(c.start) << ", decimation " << text(c.decimation);
+    }
 };
+
+std::string name_of(vtr_conv_status status) {
+#define NAMED(name) {VTR_CONV_##name, #name}
+    static const std::map<vtr_conv_status, std::string> names{
+        NAMED(SUCCESS),        NAMED(UNSUPPORTED), NAMED(BAD_RANK),    NAMED(BAD_START),
+        NAMED(BAD_DECIMATION), NAMED(BAD_X_SHAPE), NAMED(BAD_Y_SHAPE), NAMED(BAD_Z_SHAPE),
+        NAMED(ZERO_Z_STRIDE),  NAMED(NULL_X),      NAMED(NULL_Y),      NAMED(NULL_Z)};
+#undef NAMED
+    const auto found = names.find(status);
+    return found != names.end() ? found->second : std::to_string(status);
+}
 
 TEST(Execution, ReportsTheFirstFault) {
     constexpr int32_t correlation = VTR_CONV_CORRELATION, huge = std::numeric_limits<int32_t>::max();
@@ -199,9 +219,11 @@ TEST(Execution, ReportsTheFirstFault) {
         {{.job = correlation, .rank = 2, .start = {0, 4}}, -2302},
     };
     // clang-format on
-    for (size_t row = 0; row < std::size(table); ++row) {
+    for (const auto& [call, expected] : table) {
         for (const int32_t mode : {VTR_CONV_DIRECT, VTR_CONV_TRANSFORM}) {
-            EXPECT_EQ(table[row].first.run(mode), table[row].second) << "row " << row << ", mode " << mode;
+            const vtr_conv_status status = call.run(mode);
+            EXPECT_EQ(status, expected)
+                << name_of(status) << " for " << name_of(expected) << ": " << call << ", mode " << mode;
         }
     }
 }

@@ -2,6 +2,8 @@
 // kernel must not read are null.
 #include <vtr/spblas.h>
 
+#include <set>
+
 #include "names.hpp"
 #include "support/environment.hpp"
 #include "support/products.hpp"
@@ -289,10 +291,19 @@ TEST(SparseWideBlocks, GiveEachColumnTheBitsOfANarrowBlock) {
     }
 }
 
+// Those names of the table that are not among all_names.
+template <Element T>
+std::set<std::string> unexpected_names(std::set<std::string> table) {
+    for (const Name& name : all_names(is_complex<T>)) table.erase(name.text<T, int64_t>());
+    return table;
+}
+
 TEST(SparseNames, TheTableHasNoOthers) {
-#define COUNT(...) +1
-    EXPECT_EQ(all_names(false).size(), 0u VTR_REAL_SPARSE_KERNELS(COUNT, p, T, I));
-    EXPECT_EQ(all_names(true).size(), 0u VTR_COMPLEX_SPARSE_KERNELS(COUNT, p, T, I));
+    const std::set<std::string> none;
+#define TEXT(name, ...) #name,
+    EXPECT_EQ(unexpected_names<double>({VTR_REAL_SPARSE_KERNELS(TEXT, vtr_spblas_d, T, I)}), none);
+    EXPECT_EQ(unexpected_names<Complex<double>>({VTR_COMPLEX_SPARSE_KERNELS(TEXT, vtr_spblas_z, T, I)}),
+              none);
 }
 
 }  // namespace
