@@ -175,14 +175,16 @@ template <RealElement R>
 void add_cases() {
     const auto add_complex = [](Lengths lengths) { add_against_peak<R, Data::complex>("complex", lengths); };
     add_complex({16, 32, 64, 128, 256, 512, 1024, 2048, 4096, 16384, 65536, 1 << 20, 1 << 22});
+    add_complex({20, 25, 31});                                                         // in one piece
     add_complex({40, 48, 56, 60, 120, 360, 480, 720, 1000, 1080, 1920, 3600, 48000});  // small factors
     add_complex({250, 750, 625, 729, 1155, 3125, 19683});                              // with padding
     add_complex({47, 61, 67, 89, 1023, 1025, 2047, 7921});                             // large prime factors
     add_complex({97, 1009, 2049});                                                     // by convolution
 
-    add_against_peak<R, Data::real>("real", {32, 1024, 65536, 60, 100, 500, 1000, 1500, 44100, 48000});
+    add_against_peak<R, Data::real>("real",
+                                    {20, 25, 31, 32, 1024, 65536, 60, 100, 500, 1000, 1500, 44100, 48000});
     add_against_peak<R, Data::real>("real", {105, 1155, 2187, 3125, 19683, 1009});
-    add_against_peak<R, Data::split>("split", {1024, 4096, 16384, 65536});
+    add_against_peak<R, Data::split>("split", {28, 1024, 4096, 16384, 65536});
     add_scrambled<R>({6000, 48000, 100'000, 1'000'000});
     add_steps<R>({1024, 65536});
     add_making_of_spec<R, Data::complex>("complex", {64, 1024, 4096, 65536, 1009});

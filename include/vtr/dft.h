@@ -32,6 +32,7 @@
  * - Out of place the inputs of a batch may overlap, like the windows of a sliding spectrum.
  * - In place, complex data and packed spectra have only the input's offset, strides and distance.
  * - Several threads may compute with one node at once only when user_threads is above 1.
+ * - A length beyond 2^24 may be too long: see `commit` in vtr/dft/node.h.
  *
  * The library starts no threads. vtr/dft/threads.h tells how a program gives it its own. */
 #ifndef VTR_DFT_H
