@@ -59,9 +59,8 @@ Transform<R> read_transform(Index* int_param, R* real_param, Handle handle) {
     }
 VTR_FOR_REAL_PRECISIONS(DEFINE_INITS)
 
-// A commit and a solve have the same parameters. `verb` is one of these two words: the first function that
-// this defines in double precision is vtr_pdepl_d_commit_helmholtz_2d, and vtr_pdepl_d_helmholtz_2d is its
-// solve.
+// A commit and a solve have the same parameters, and `verb` is one of these two words. For a rectangle in
+// double precision the functions are vtr_pdepl_d_commit_helmholtz_2d and vtr_pdepl_d_helmholtz_2d.
 #define DEFINE_FOR_ALL_SHAPES(prefix, verb, R)                                                             \
     void prefix##helmholtz_2d(VTR_RECTANGLE_PARAMETERS(R)) {                                               \
         const Problem<R> problem{Shape::rectangle, {int_param}, {real_param}, {xhandle}};                  \

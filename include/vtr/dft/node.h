@@ -102,8 +102,7 @@ typedef struct vtr_dft_methods {
     vtr_dft_status (*recommit)(vtr_dft_node*);
 
     /* Arrays of rank + 1 numbers: the offset, then a stride of either sign for each dimension. Setting them
-     * uncommits the node. In place, complex data and packed spectra take those of the input for the output.
-     */
+     * uncommits the node. In place, complex data and packed spectra use only those of the input. */
     vtr_dft_status (*get_input_strides)(const vtr_dft_node*, vtr_int* offset_and_strides);
     vtr_dft_status (*get_output_strides)(const vtr_dft_node*, vtr_int* offset_and_strides);
     vtr_dft_status (*set_input_strides)(vtr_dft_node*, const vtr_int* offset_and_strides);

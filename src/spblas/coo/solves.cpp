@@ -22,7 +22,7 @@ template <class I>
 struct RowIndex {
     I* starts;  // of each row in `inside`, and the end of the last
     I* inside;  // the entries off the diagonal: in stored order in a lower triangle, reversed in an upper one
-    I* diagonals;  // the last entry on the diagonal of each row, or no_entry; only if the diagonal is stored
+    I* diagonals;  // the last entry on the diagonal of each row, or no_entry, as always in a diagonal of ones
 
     static Index size(Interval rows, Index entries) { return 2 * rows.end + 1 + std::max<Index>(entries, 0); }
 
