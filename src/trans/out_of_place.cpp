@@ -45,11 +45,11 @@ void add_by_columns(Index m, Index n, Scaling<T> auto scale_a, Matrix<const T> a
     for (Index j = 0; j < n; ++j) add_vectors(m, scale_a, a.column(j), scale_b, b.column(j), c.column(j));
 }
 
-// Hands out the tiles of a matrix or of its transpose.
+// Hands out the tiles of a term's matrix, transposed if the term says so, but not yet scaled.
 template <Element T>
-class Tiles {
+class TermTiles {
 public:
-    Tiles(Matrix<const T> matrix, bool transposes) : matrix_(matrix), transposes_(transposes) {}
+    explicit TermTiles(const Term<T>& term) : matrix_(term.matrix), transposes_(term.op.transposes) {}
 
     Matrix<const T> read(Tile tile) {
         return transposes_ ? buffer_.read_transposed(matrix_, tile) : matrix_.block(tile.i, tile.j);
@@ -62,12 +62,10 @@ private:
     TileBuffer<T, small_tile<T>> buffer_;
 };
 
-// As add_to_transposed, for matrices of any size.
 template <Element T>
-[[gnu::noinline]] void add_by_tiles(Index m, Index n, Scaling<T> auto scale_a, Matrix<const T> a,
-                                    Scaling<T> auto scale_b, Matrix<const T> b, bool transposes_b,
-                                    Matrix<T> c) {
-    Tiles<T> tiles_of_a(a, /*transposes=*/true), tiles_of_b(b, transposes_b);
+[[gnu::noinline]] void add_by_tiles(Index m, Index n, Scaling<T> auto scale_a, const Term<T>& a,
+                                    Scaling<T> auto scale_b, const Term<T>& b, Matrix<T> c) {
+    TermTiles<T> tiles_of_a(a), tiles_of_b(b);
     for_each_tile(m, n, small_tile<T>, [&](Tile tile, Tile next) {
         const Matrix<const T> from_a = tiles_of_a.read(tile), from_b = tiles_of_b.read(tile);
         const Matrix<T> to = c.block(tile.i, tile.j);
@@ -82,18 +80,19 @@ template <Element T>
     });
 }
 
-// C := scale_a(transpose of A) + scale_b(B or its transpose), where C is m x n.
+// For a term `a` that is transposed. C is m x n, as the terms are after their transposition. They are passed
+// whole, because g++ 14 makes slower loops where only their matrices are.
 template <Element T, Scaling<T> ScaleA, Scaling<T> ScaleB>
-VTR_INLINE void add_to_transposed(Index m, Index n, ScaleA scale_a, const Matrix<const T>& a, ScaleB scale_b,
-                                  const Matrix<const T>& b, bool transposes_b, Matrix<T> c) {
-    if (!suits_squares(n, m, a) || (transposes_b && !suits_squares(n, m, b))) {
-        add_by_tiles<T>(m, n, scale_a, a, scale_b, b, transposes_b, c);
+VTR_INLINE void add_to_transposed(Index m, Index n, ScaleA scale_a, const Term<T>& a, ScaleB scale_b,
+                                  const Term<T>& b, Matrix<T> c) {
+    if (!suits_squares(n, m, a.matrix) || (b.op.transposes && !suits_squares(n, m, b.matrix))) {
+        add_by_tiles<T>(m, n, scale_a, a, scale_b, b, c);
         return;
     }
-    with_constant<true, false>(transposes_b, [&](auto transposes_second) VTR_INLINE_LAMBDA {
+    with_constant<true, false>(b.op.transposes, [&](auto transposes_b) VTR_INLINE_LAMBDA {
         using First = ScaledMatrix<T, /*Transposes=*/true, ScaleA>;
-        using Second = ScaledMatrix<T, transposes_second, ScaleB>;
-        evaluate(m, n, Sum<T, First, Second>{{scale_a, a}, {scale_b, b}}, c);
+        using Second = ScaledMatrix<T, transposes_b, ScaleB>;
+        evaluate(m, n, Sum<T, First, Second>{{scale_a, a.matrix}, {scale_b, b.matrix}}, c);
     });
 }
 
@@ -137,8 +136,7 @@ void add(Index m, Index n, const Term<T>& a, const Term<T>& b, Matrix<T> c) {
     with_scaling(first.op, first.factor, [&](auto scale_first) VTR_INLINE_LAMBDA {
         with_scaling(second.op, second.factor, [&](auto scale_second) VTR_INLINE_LAMBDA {
             if (first.op.transposes) {
-                add_to_transposed<T>(m, n, scale_first, first.matrix, scale_second, second.matrix,
-                                     second.op.transposes, c);
+                add_to_transposed<T>(m, n, scale_first, first, scale_second, second, c);
             } else {
                 add_by_columns<T>(m, n, scale_first, first.matrix, scale_second, second.matrix, c);
             }
