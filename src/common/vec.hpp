@@ -191,7 +191,11 @@ VTR_INLINE Vec<Complex<R>> complex_from_parts(Vec<R> re, Vec<R> im) {
 // The other way: the parts of all lanes of x, in the first lanes.
 template <ComplexElement C>
 VTR_INLINE Vec<RealOf<C>> real_parts(Vec<C> x) {
-    return shuffle_words < 0, sizeof(RealOf<C>) == 4 ? 2 : 1, 2, 3 > (x).template as<RealOf<C>>();
+    if constexpr (sizeof(RealOf<C>) == 4) {
+        return shuffle_words<0, 2, 0, 2>(x).template as<float>();
+    } else {
+        return x.template as<double>();
+    }
 }
 template <ComplexElement C>
 VTR_INLINE Vec<RealOf<C>> imaginary_parts(Vec<C> x) {

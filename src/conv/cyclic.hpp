@@ -5,6 +5,7 @@
 #include <bit>
 
 #include "conv/problem.hpp"
+#include "fft/codelets.hpp"
 
 namespace vtr::conv {
 
@@ -22,8 +23,7 @@ inline Index shortest_cycle(Index nx, Index ny, Interval positions) {
 // of two costs less for each element, so it is taken even if it is somewhat longer than the first such
 // product.
 inline Index fast_length(Index n, Index factor) {
-    constexpr Index longest_codelet = 32;
-    const Index multiple = n <= longest_codelet ? 1 : factor;
+    const Index multiple = n <= fft::longest_real_codelet ? 1 : factor;
     const Index power_of_two = std::bit_ceil(size_t(n));
     Index shortest = power_of_two;
     for (Index fives = multiple; fives < shortest; fives *= 5) {

@@ -6,7 +6,7 @@ work=$(mktemp -d)
 trap 'rm -r "$work"' EXIT
 cd "$work"
 
-# As a component, since the list of all installed files is the user's own: root may have written it.
+# Installing a component leaves alone the list of installed files, which an uninstall needs and root may own.
 cmake --install "$build" --prefix prefix --component Unspecified >/dev/null
 PKG_CONFIG_PATH=$(dirname "$(find "$work" -name vtr.pc)")
 export PKG_CONFIG_PATH

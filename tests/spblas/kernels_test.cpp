@@ -291,19 +291,21 @@ TEST(SparseWideBlocks, GiveEachColumnTheBitsOfANarrowBlock) {
     }
 }
 
-// Those names of the table that are not among all_names.
+// The names that stand either in the table or among all_names, but not in both.
 template <Element T>
-std::set<std::string> unexpected_names(std::set<std::string> table) {
-    for (const Name& name : all_names(is_complex<T>)) table.erase(name.text<T, int64_t>());
-    return table;
+std::vector<std::string> unmatched_names(const std::set<std::string>& table) {
+    std::set<std::string> expected;
+    for (const Name& name : all_names(is_complex<T>)) expected.insert(name.text<T, int64_t>());
+    std::vector<std::string> unmatched;
+    std::ranges::set_symmetric_difference(table, expected, std::back_inserter(unmatched));
+    return unmatched;
 }
 
 TEST(SparseNames, TheTableHasNoOthers) {
-    const std::set<std::string> none;
+    const std::vector<std::string> none;
 #define TEXT(name, ...) #name,
-    EXPECT_EQ(unexpected_names<double>({VTR_REAL_SPARSE_KERNELS(TEXT, vtr_spblas_d, T, I)}), none);
-    EXPECT_EQ(unexpected_names<Complex<double>>({VTR_COMPLEX_SPARSE_KERNELS(TEXT, vtr_spblas_z, T, I)}),
-              none);
+    EXPECT_EQ(unmatched_names<double>({VTR_REAL_SPARSE_KERNELS(TEXT, vtr_spblas_d, T, I)}), none);
+    EXPECT_EQ(unmatched_names<Complex<double>>({VTR_COMPLEX_SPARSE_KERNELS(TEXT, vtr_spblas_z, T, I)}), none);
 }
 
 }  // namespace

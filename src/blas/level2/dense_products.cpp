@@ -68,7 +68,7 @@ VTR_FLATTENED void add_sums(const ScaledMatrix<T, A>& p, bool conjugate, TermsAt
 
     const auto scaled_sum = [&](int c) {
         if constexpr (std::same_as<T, float>) {
-            return p.scaled(sums[c]);
+            return p.alpha * sums[c];
         } else if constexpr (std::same_as<T, double>) {
             return p.alpha * sums[c][0] + p.alpha * sums[c][1];
         } else {
